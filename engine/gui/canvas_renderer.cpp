@@ -305,7 +305,7 @@ void CanvasRoots::send_batches(const CanvasTarget &target) {
             if (program->time >= 0) glUniform1f(program->time, float(target.time));
         }
         if (batch.material) {
-            if (!globals_bound) bind_global_parameters(false);
+            if (!globals_bound) bind_global_parameters();
             globals_bound = true;
             if (MaterialBlock *block = batch.material->_get_canvas_block()) block->bind(MATERIAL_UNIT);
         }

@@ -2,7 +2,6 @@
 #include <engine/render/material_state.h>
 
 #include <godot_cpp/classes/base_material3d.hpp>
-#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
 using namespace engine;
@@ -99,14 +98,10 @@ static std::unordered_map<uint32_t, std::shared_ptr<const TranslatedShader>> &st
 
 void release_standard_shaders() { standard_shaders().clear(); }
 
-// The project's own lighting, so that plain materials match the project's shaders.
-static const char *const LIGHT_FILE = "res://shaders/light.gdshaderinc";
-
 static std::string standard_text(const BaseMaterial3D &m) {
     bool lit = m.get_shading_mode() != BaseMaterial3D::SHADING_MODE_UNSHADED;
     bool painted = m.get_flag(BaseMaterial3D::FLAG_ALBEDO_FROM_VERTEX_COLOR);
     bool textured = m.get_texture(BaseMaterial3D::TEXTURE_ALBEDO).is_valid();
-    bool project_light = lit && FileAccess::file_exists(LIGHT_FILE);
     std::string text = "shader_type spatial;\nrender_mode blend_mix";
     if (!lit) text += ", unshaded";
     if (m.get_blend_mode() == BaseMaterial3D::BLEND_MODE_ADD) text += ", blend_add";
@@ -116,7 +111,6 @@ static std::string standard_text(const BaseMaterial3D &m) {
     text += ";\nuniform vec4 albedo : source_color = vec4(1.0);\n"
             "uniform float roughness = 1.0;\nuniform float specular = 0.5;\n";
     if (textured) text += "uniform sampler2D texture_albedo : source_color;\n";
-    if (project_light) text += std::string("#include \"") + LIGHT_FILE + "\"\n";
 
     text += "void vertex() {\n";
     if (painted && m.get_flag(BaseMaterial3D::FLAG_SRGB_VERTEX_COLOR))
@@ -132,9 +126,6 @@ static std::string standard_text(const BaseMaterial3D &m) {
     if (textured) text += "paint *= texture(texture_albedo, UV);\n";
     if (painted) text += "paint *= COLOR;\n";
     text += "ALBEDO = paint.rgb;\nROUGHNESS = roughness;\nSPECULAR = specular;\n";
-    if (project_light)
-        text += "float up = dot(NORMAL, VIEW_MATRIX[1].xyz);\nALBEDO = sunlit(paint.rgb, 0.0);\nAO = open_sky(up);\n"
-                "EMISSION = skylit(paint.rgb, 0.0, up, dot(NORMAL, VIEW));\n";
     if (m.get_transparency() == BaseMaterial3D::TRANSPARENCY_ALPHA) text += "ALPHA = paint.a;\n";
     return text + "}\n";
 }

@@ -211,7 +211,7 @@ void Renderer::begin_passes(const SceneView &view) const {
         glBindBuffer(GL_ARRAY_BUFFER, stream_buffer);
         glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(stream.size() * sizeof(InstanceData)), stream.data(), GL_STREAM_DRAW);
     }
-    bind_global_parameters(view.transparent);
+    bind_global_parameters();
 
     bool reversed = get_context_features().reversed_depth;
     glDepthFunc(reversed ? GL_GEQUAL : GL_LEQUAL);

@@ -64,6 +64,7 @@ static String driver_text(GLenum what) {
 String RenderingServer::get_video_adapter_name() const { return driver_text(GL_RENDERER); }
 String RenderingServer::get_video_adapter_vendor() const { return driver_text(GL_VENDOR); }
 String RenderingServer::get_video_adapter_api_version() const { return driver_text(GL_VERSION); }
+String RenderingServer::get_current_rendering_method() const { return "mobile"; }
 RenderingDevice::DeviceType RenderingServer::get_video_adapter_type() const {
     return get_context_features().on_processor ? RenderingDevice::DEVICE_TYPE_CPU : RenderingDevice::DEVICE_TYPE_OTHER;
 }

@@ -76,9 +76,8 @@ uint32_t link_program(const TranslatedShader &shader, const std::string &vertex,
 void set_global_parameter(const godot::StringName &name, const godot::Variant &value);
 godot::Variant get_global_parameter(const godot::StringName &name); // nil: unknown
 void reset_global_parameters();                                     // back to the values that the project declares
-// Uploads what has changed and binds the block. `neutral`: binds the declared defaults instead of the current values,
-// for pictures that are kept and mustn't depend on the time of day.
-void bind_global_parameters(bool neutral);
+// Uploads what has changed and binds the block.
+void bind_global_parameters();
 
 // The uniform values of one material, in the layout of its shader's uniform block. Sent to the driver only when they
 // have changed.

@@ -284,14 +284,11 @@ void MaterialBlock::bind(int first_unit) {
 namespace {
 
 constexpr int MOST_GLOBALS = 64;
-// A project can declare this parameter so that pictures that are kept, such as icons, don't depend on the time of day:
-// for them, this parameter is 1, and all others have their values from the project settings.
-constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {
     std::vector<std::pair<StringName, Variant>> parameters; // by slot
-    uint32_t buffers[2] = {}; // 0: the current values; 1: those for pictures that are kept, see NEUTRAL
-    bool unsent[2] = {true, true};
+    uint32_t buffer = 0;
+    bool unsent = true;
 
     int find(const StringName &name) const {
         for (size_t i = 0; i < parameters.size(); i++)
@@ -319,7 +316,7 @@ int global_parameter_slot(const StringName &name) {
     if (slot >= 0) return slot;
     if (int(g.parameters.size()) == MOST_GLOBALS) return -1;
     g.parameters.emplace_back(name, declared_value(name));
-    g.unsent[0] = g.unsent[1] = true;
+    g.unsent = true;
     return int(g.parameters.size()) - 1;
 }
 
@@ -328,7 +325,7 @@ void set_global_parameter(const StringName &name, const Variant &value) {
     int slot = global_parameter_slot(name);
     if (slot < 0 || g.parameters[size_t(slot)].second == value) return;
     g.parameters[size_t(slot)].second = value;
-    g.unsent[0] = g.unsent[1] = true;
+    g.unsent = true;
 }
 
 Variant get_global_parameter(const StringName &name) {
@@ -339,40 +336,37 @@ Variant get_global_parameter(const StringName &name) {
 void reset_global_parameters() {
     Globals &g = globals();
     for (auto &[name, value] : g.parameters) value = declared_value(name);
-    g.unsent[0] = g.unsent[1] = true;
+    g.unsent = true;
 }
 
-void bind_global_parameters(bool neutral) {
+void bind_global_parameters() {
     Globals &g = globals();
-    neutral = neutral && declared_value(NEUTRAL).get_type() != Variant::NIL;
-    uint32_t &buffer = g.buffers[neutral];
-    if (!buffer) {
-        glGenBuffers(1, &buffer);
-        g.unsent[neutral] = true;
+    if (!g.buffer) {
+        glGenBuffers(1, &g.buffer);
+        g.unsent = true;
     }
-    if (g.unsent[neutral]) {
+    if (g.unsent) {
         float values[MOST_GLOBALS][4] = {};
         for (size_t i = 0; i < g.parameters.size(); i++) {
             float numbers[16] = {};
-            const auto &[name, value] = g.parameters[i];
-            numbers_of(!neutral ? value : name == NEUTRAL ? Variant(1) : declared_value(name), numbers);
+            numbers_of(g.parameters[i].second, numbers);
             std::memcpy(values[i], numbers, 16);
         }
-        glBindBuffer(GL_UNIFORM_BUFFER, buffer);
+        glBindBuffer(GL_UNIFORM_BUFFER, g.buffer);
         glBufferData(GL_UNIFORM_BUFFER, sizeof(values), values, GL_DYNAMIC_DRAW);
-        g.unsent[neutral] = false;
+        g.unsent = false;
     }
-    glBindBufferBase(GL_UNIFORM_BUFFER, 3, buffer);
+    glBindBufferBase(GL_UNIFORM_BUFFER, 3, g.buffer);
 }
 
 // Called before the context is destroyed.
 void release_shader_values() {
     glDeleteTextures(3, default_textures);
     glDeleteSamplers(4, samplers);
-    glDeleteBuffers(2, globals().buffers);
+    glDeleteBuffers(1, &globals().buffer);
     std::fill_n(default_textures, 3, 0);
     std::fill_n(samplers, 4, 0);
-    std::fill_n(globals().buffers, 2, 0);
+    globals().buffer = 0;
 }
 
 } // namespace engine

@@ -17,7 +17,7 @@ void fragment() {
 	float lamp = lamp_light(place, up, ALL_LAMPS);
 	vec3 colour = weathered(COLOR.rgb, up, snowy);
 	// Walls darken toward their foot: so they stand on the ground
-	colour *= 1.0 - 0.3 * clamp(1.0 - 2.2 * place.y, 0.0, 1.0) * (1.0 - abs(up)) * (1.0 - neutral_light);
+	colour *= 1.0 - 0.3 * clamp(1.0 - 2.2 * place.y, 0.0, 1.0) * (1.0 - abs(up));
 	ALBEDO = sunlit(colour, lamp);
 	AO = open_sky(up);
 	EMISSION = skylit(colour, lamp, up, dot(NORMAL, VIEW));

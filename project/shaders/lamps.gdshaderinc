@@ -8,8 +8,7 @@ const int NEAREST_LAMPS = 8; // enough for people and animals, who have their ow
 
 // Share of lamp light, 0 to 1, at a place in the world
 float lamp_light(vec3 place, float up, int lamps) {
-	float on = lamp_on * (1.0 - neutral_light);
-	if (on <= 0.0) {
+	if (lamp_on <= 0.0) {
 		return 0.0;
 	}
 	float high = 1.5 * place.y * place.y + 0.001; // each pool is a flat dome
@@ -20,5 +19,5 @@ float lamp_light(vec3 place, float up, int lamps) {
 		float near = max(0.0, 1.0 - (dot(away, away) + high) / (lamp.z * lamp.z + 0.001));
 		sum += near * near;
 	}
-	return min(sum, 1.0) * on * (0.6 + 0.4 * max(up, 0.0));
+	return min(sum, 1.0) * lamp_on * (0.6 + 0.4 * max(up, 0.0));
 }

@@ -1,6 +1,6 @@
 // The light of the whole farm: warm where the sun falls, cool in the shade, golden at dusk, blue at night.
-// Every lit material goes through this file, the plain ones that the game makes in code too, so
-// that houses, tools and people look painted by one hand. fragment() of a lit shader ends with
+// Every lit shader of the farm includes this file, so that houses, tools and people look painted by
+// one hand. Its fragment() ends with
 //
 //	float up = dot(NORMAL, VIEW_MATRIX[1].xyz); // 1: the surface faces the sky
 //	ALBEDO = sunlit(colour, lamp);
@@ -26,10 +26,6 @@
 //
 // Uniform defaults with source_color are written as sRGB, like the colours that the game sets.
 
-// 1 while an icon or a player's picture is drawn. Those are kept for the whole run, so whoever draws
-// them sets this and gives all other farm_ values their defaults: the light of a clear spring noon.
-global uniform float neutral_light;
-
 global uniform vec3 farm_key; // tint of sunlit surfaces
 global uniform vec3 farm_shade; // tint of shaded surfaces
 global uniform vec3 farm_rim; // sky colour, sRGB
@@ -39,9 +35,6 @@ global uniform float farm_dusk; // and dawn
 global uniform float farm_night;
 global uniform float farm_cloud; // by day only
 global uniform float farm_wet; // lasts a while after the rain
-
-// The lights of the icon stage add up to 1.8; this keeps white and yellow from burning out.
-const float NEUTRAL_EXPOSURE = 0.72;
 
 // Right within two steps of 255, and much cheaper than pow() for the millions of vertices of a frame
 vec3 to_linear(vec3 srgb) {
@@ -59,7 +52,7 @@ float brightness(vec3 colour) {
 // By moonlight colours fade, and all is lifted a little: nights stay friendly.
 vec3 sunlit(vec3 colour, float lamp) {
 	vec3 moonlit = mix(colour, vec3(brightness(colour)), 0.1) * vec3(1.8, 1.85, 1.7);
-	return mix(colour * mix(1.0, NEUTRAL_EXPOSURE, neutral_light), moonlit, farm_night) * (1.0 - 0.8 * lamp);
+	return mix(colour, moonlit, farm_night) * (1.0 - 0.8 * lamp);
 }
 
 float open_sky(float up) {
@@ -69,7 +62,7 @@ float open_sky(float up) {
 // The sky's rim, which gleams on what is wet, and the lamps' amber
 vec3 skylit(vec3 colour, float lamp, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
-	float gleam = (0.22 * mix(1.0, NEUTRAL_EXPOSURE, neutral_light) + 0.6 * farm_wet) * edge * edge * edge;
+	float gleam = (0.22 + 0.6 * farm_wet) * edge * edge * edge;
 	vec3 rim = sky_colour() * (gleam * (0.7 + 0.3 * up)) * (0.3 + 0.7 * colour);
 	vec3 amber = mix(colour, vec3(brightness(colour)), 0.35) * vec3(1.1, 0.64, 0.22) + vec3(0.11, 0.04, 0.0);
 	return rim + amber * lamp;
@@ -80,7 +73,7 @@ vec3 skylit(vec3 colour, float lamp, float up, float facing) {
 vec3 lifted(vec3 colour, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
 	vec3 fill = colour * (0.17 - 0.13 * up + 0.12 * farm_night);
-	return (fill + (0.25 + colour) * (0.26 * edge * edge * edge)) * vec3(1.0, 0.95, 0.86) * (1.0 - neutral_light);
+	return (fill + (0.25 + colour) * (0.26 * edge * edge * edge)) * vec3(1.0, 0.95, 0.86);
 }
 
 // What the hour makes of the sun's colour. sunward: 1 at the picture's upper left, where it sets, 0 opposite.
@@ -98,15 +91,15 @@ void light() {
 	} else {
 		// The sun stands nearly as much before the walls as over the roofs: walls get less, to part them.
 		float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
-		lit *= mix(ATTENUATION * ATTENUATION * (0.78 + 0.22 * up), 1.0, neutral_light);
+		lit *= ATTENUATION * ATTENUATION * (0.78 + 0.22 * up);
 		float sunward = smoothstep(-0.75, 0.65, 0.75 * VIEW.x - VIEW.y);
-		vec3 key = shine * mix(sun_tint(sunward), vec3(0.95), neutral_light);
+		vec3 key = shine * sun_tint(sunward);
 		// In the shade roofs see the cool sky, walls the warm ground
 		float strength = brightness(shine) * (1.0 + farm_dusk);
-		vec3 shade = mix(mix(vec3(0.76, 0.7, 0.38), vec3(0.3, 0.58, 0.42), max(up, 0.0)), vec3(0.323), neutral_light);
+		vec3 shade = mix(vec3(0.76, 0.7, 0.38), vec3(0.3, 0.58, 0.42), max(up, 0.0));
 		DIFFUSE_LIGHT += mix(farm_shade * shade * strength, farm_key * key, lit);
 		// The air's own colour lies over any paint: blue in the shade, even on grass, and gold toward the sunset.
-		SPECULAR_LIGHT += vec3(0.0, 0.008, 0.036) * ((1.0 - lit) * strength * max(up, 0.0) * (1.0 - neutral_light));
+		SPECULAR_LIGHT += vec3(0.0, 0.008, 0.036) * ((1.0 - lit) * strength * max(up, 0.0));
 		SPECULAR_LIGHT += mix(vec3(0.004, 0.0, 0.014), vec3(0.085, 0.03, 0.0), sunward * sunward) * farm_dusk;
 	}
 	float gloss = 0.8 - ROUGHNESS; // stars, eggs and water shine, wood and wool don't

@@ -32,7 +32,8 @@ public:
 
     SubViewport *viewport = nullptr;
     Camera3D *camera = nullptr;
-    Array queue; // of [builder, texture, size, view]
+    Dictionary paints; // id of a model's material -> the same paint in the light of the pictures
+    Array queue;       // of [builder, texture, size, view]
     bool busy = false;
     bool just_asked = false; // a picture has been queued since the last frame
 
@@ -41,6 +42,7 @@ public:
     void _process(double delta) override;
 
     void _render(const Array &job);
+    void _light_parts();
     void _frame(Node3D *model, const Vector3 &view);
     void _wait(const Array &job, int64_t model_id, int frames_left);
     void _corners(Node *node, Array points);

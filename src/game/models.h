@@ -29,22 +29,21 @@ class Models : public RefCounted {
 public:
     // Caches for the whole run, made by statics2_models() and filled on first use.
     struct Store {
-        std::unordered_map<uint64_t, Ref<StandardMaterial3D>> mats; // by colour, roughness and unshaded
-        Dictionary prims;                                           // shape of a primitive: its arrays
+        std::unordered_map<uint64_t, Ref<Material>> mats; // by colour, roughness and unshaded
+        Dictionary prims;                                 // shape of a primitive: its arrays
         bool prims_loaded = false;
         Dictionary baked;  // key: ArrayMesh
         Dictionary rigs;   // key: [body mesh, [[joint, transform, mesh] …]]
         Dictionary plants; // crop: mesh
         Ref<FontFile> font;
-        Ref<ShaderMaterial> vc_mat, vc_snow, rig_mat, anim_mat, tree_mat;
-        Ref<StandardMaterial3D> vc_plain;
+        Ref<ShaderMaterial> vc_mat, vc_snow, rig_mat, anim_mat, tree_mat, vc_plain;
         Ref<ArrayMesh> star_mesh;
     };
     static Store *store;
     static bool _lo; // a good's model is being built: its round shapes get fewer segments
 
     // models/kit/kit.cpp
-    static Ref<StandardMaterial3D> mat(const Paint &color, float roughness, bool unshaded);
+    static Ref<Material> mat(const Paint &color, float roughness, bool unshaded);
     static MeshInstance3D *mi(const Ref<Mesh> &mesh, const Paint &color, const Vector3 &pos, Node3D *parent = nullptr,
                               bool shadows = true);
     static MeshInstance3D *box(const Vector3 &size, const Paint &color, const Vector3 &pos, Node3D *parent = nullptr,
@@ -78,7 +77,7 @@ public:
     static Ref<ArrayMesh> bake_mesh(Node3D *node);  // leaves the node as it was
     static Ref<ArrayMesh> bake_list(Node3D *root, const Array &parts, float ao, int cells);
     static Ref<ShaderMaterial> vc_mat(bool snowy);
-    static Ref<StandardMaterial3D> vc_plain();
+    static Ref<ShaderMaterial> vc_plain();
     static const Array &AO_KEYS();
     static float _ao(const String &key);
     static int _cells(const String &key);

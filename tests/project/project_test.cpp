@@ -92,7 +92,6 @@ TEST(Project, settings) {
         {"debug", "file_logging/enable_file_logging", "true"},
         {"debug", "file_logging/log_path", "\"user://logs/godot.log\""},
         {"debug", "file_logging/max_log_files", "5"},
-        {"shader_globals", "neutral_light", R"({"type": "float","value": 0.0})"},
         {"shader_globals", "farm_wet", R"({"type": "float","value": 0.0})"},
         {"shader_globals", "farm_spring", R"({"type": "float","value": 1.0})"},
         {"shader_globals", "farm_summer", R"({"type": "float","value": 0.0})"},

@@ -83,7 +83,6 @@ void GrillCook::_build_plate() {
 static CPUParticles3D *add_fumes(Node3D *machine, Puffs fumes) {
     fumes.spread_deg = 18;
     fumes.scale = Vector2(0.6f, 1.6f);
-    if (fumes.color.a < 1) Models::mat(fumes.color, 1, true)->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
     CPUParticles3D *emitter = fumes.add_to(machine, Buildings::GRILL() + Vector3(0, 0.95f, 0));
     emitter->set_emission_shape(CPUParticles3D::EMISSION_SHAPE_BOX);
     emitter->set_emission_box_extents(Vector3(0.45f, 0.02f, 0.15f));

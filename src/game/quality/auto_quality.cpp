@@ -39,6 +39,12 @@ static bool draws_window_on_processor() {
            RenderingServer::get_singleton()->get_video_adapter_type() == RenderingDevice::DEVICE_TYPE_CPU;
 }
 
+// OpenGL, to which the engine turns where Vulkan is missing, draws the light of a sun with shadows a second time over
+// the finished picture, which is then far too bright.
+static bool can_cast_shadows() {
+    return RenderingServer::get_singleton()->get_current_rendering_method() != "gl_compatibility";
+}
+
 int AutoQuality::level() {
     return !fixed && draws_window_on_processor() ? LOWEST : std::clamp(Save::inst->quality, 0, LOWEST);
 }
@@ -47,7 +53,7 @@ void AutoQuality::fit(Viewport *view, DirectionalLight3D *sun) {
     const Level &wanted = LEVELS[level()];
     if (!wanted.smooth_edges) view->set_msaa_3d(Viewport::MSAA_DISABLED);
     view->set_scaling_3d_scale(wanted.resolution);
-    if (sun) sun->set_shadow(wanted.shadows);
+    if (sun) sun->set_shadow(wanted.shadows && can_cast_shadows());
 }
 
 void AutoQuality::apply() {

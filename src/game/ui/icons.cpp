@@ -8,7 +8,9 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -114,9 +116,26 @@ void Icons::_render(const Array &job) {
     busy = true;
     viewport->set_size(job[2]);
     viewport->add_child(model);
+    _light_parts();
     _frame(model, job[3]);
     viewport->set_update_mode(SubViewport::UPDATE_ONCE);
     _wait(job, int64_t(model->get_instance_id()), 4);
+}
+
+// The farm's shaders follow the hour and the season, but a picture stays for the whole run.
+void Icons::_light_parts() {
+    for (const Variant &found : viewport->find_children("*", "GeometryInstance3D", true, false)) {
+        auto *part = vcast<GeometryInstance3D>(found);
+        const Ref<ShaderMaterial> paint = part->get_material_override();
+        if (paint.is_null()) continue;
+        const int64_t id = int64_t(paint->get_instance_id());
+        if (!paints.has(id)) {
+            const Ref<ShaderMaterial> lit = paint->duplicate();
+            lit->set_shader(ResourceLoader::get_singleton()->load("res://shaders/picture.gdshader"));
+            paints[id] = lit;
+        }
+        part->set_material_override(paints[id]);
+    }
 }
 
 // The picture is ready a few frames later.

@@ -141,9 +141,9 @@ void World::_dirt(Node3D *flat) {
     for (int i = flat->get_child_count() - 1; i >= 0 && !shown; i--)
         shown = Object::cast_to<GeometryInstance3D>(flat->get_child(i));
     if (!shown) return;
-    const auto *mesh = Object::cast_to<MeshInstance3D>(shown);
-    const Ref<StandardMaterial3D> paint = mesh ? mesh->get_active_material(0) : shown->get_material_override();
-    shown->set_material_override(ground_mat(paint.is_valid() ? paint->get_albedo() : Color(PATH), true));
+    const Ref<ShaderMaterial> paint = shown->get_material_override();
+    const Variant color = paint.is_valid() ? paint->get_shader_parameter("albedo") : Variant();
+    shown->set_material_override(ground_mat(color.get_type() == Variant::COLOR ? Color(color) : Color(PATH), true));
     shown->set_layer_mask(GROUND_LAYER);
 }
 

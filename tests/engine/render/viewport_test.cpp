@@ -131,33 +131,6 @@ TEST(Viewports, HaveWorldsOfTheirOwn) {
     EXPECT_NE(window->get_texture()->get_image()->get_pixel(4, 4), Color(0, 1, 0));
 }
 
-// The project decides whether pictures that are kept for good are taken in default light.
-TEST(Viewports, KeptPicturesMayIgnoreTheSeason) {
-    Stage icon;
-    icon.viewport->set_transparent_background(true);
-    Ref<Shader> shader;
-    shader.instantiate();
-    shader->set_code(
-        "shader_type spatial; render_mode unshaded; global uniform float farm_autumn;"
-        "global uniform float neutral_light; void fragment() { ALBEDO = vec3(farm_autumn, neutral_light, 0.0); }");
-    Ref<ShaderMaterial> material;
-    material.instantiate();
-    material->set_shader(shader);
-    icon.add(quad(), material);
-    RenderingServer::get_singleton()->global_shader_parameter_set("farm_autumn", 1.0);
-    EXPECT_PIXEL(icon.middle(), 255, 0, 0);
-    Dictionary declared;
-    declared["type"] = "float";
-    declared["value"] = 0.0;
-    ProjectSettings *settings = ProjectSettings::get_singleton();
-    settings->set_setting("shader_globals/neutral_light", declared);
-    EXPECT_PIXEL(icon.middle(), 0, 255, 0);
-    icon.viewport->set_transparent_background(false);
-    EXPECT_PIXEL(icon.middle(), 255, 0, 0);
-    settings->set_setting("shader_globals/neutral_light", Variant());
-    RenderingServer::get_singleton()->global_shader_parameter_set("farm_autumn", 0.0);
-}
-
 TEST(Viewports, FramePostDrawComesOnceAFrame) {
     Stage stage;
     Ref<StandardMaterial3D> material = paint(Color(0, 0, 0));

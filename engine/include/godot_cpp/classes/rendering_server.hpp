@@ -39,6 +39,7 @@ public:
     double viewport_get_measured_render_time_gpu(const RID &viewport) const;
     double get_frame_setup_time_cpu() const; // time for work that all viewports share: movements, uploads
 
+    String get_current_rendering_method() const; // "mobile", whose picture ours is like
     // These return "" without an OpenGL context.
     String get_video_adapter_name() const;
     String get_video_adapter_vendor() const;

@@ -183,12 +183,10 @@ Ref<ShaderMaterial> Models::vc_mat(bool snowy) {
     return snowy ? store->vc_snow : store->vc_mat;
 }
 
-Ref<StandardMaterial3D> Models::vc_plain() {
+Ref<ShaderMaterial> Models::vc_plain() {
     if (store->vc_plain.is_null()) {
         store->vc_plain.instantiate();
-        store->vc_plain->set_flag(BaseMaterial3D::FLAG_ALBEDO_FROM_VERTEX_COLOR, true);
-        store->vc_plain->set_flag(BaseMaterial3D::FLAG_SRGB_VERTEX_COLOR, true);
-        store->vc_plain->set_roughness(0.85f);
+        store->vc_plain->set_shader(ResourceLoader::get_singleton()->load("res://shaders/paint.gdshader"));
     }
     return store->vc_plain;
 }

@@ -21,18 +21,30 @@ void statics2_models() {
     Models::store = new Models::Store;
 }
 
-Ref<StandardMaterial3D> Models::mat(const Paint &color, float roughness, bool unshaded) {
+// The farm's light falls on opaque paint. What glows or lets light through is left to the engine.
+static Ref<Material> make_mat(const Color &color, float roughness, bool unshaded) {
+    if (!unshaded && color.a == 1) {
+        const Ref<ShaderMaterial> paint = Models::vc_plain()->duplicate();
+        paint->set_shader_parameter("albedo", color);
+        paint->set_shader_parameter("vertex_paint", 0.0f);
+        paint->set_shader_parameter("roughness", roughness);
+        return paint;
+    }
+    Ref<StandardMaterial3D> plain;
+    plain.instantiate();
+    plain->set_albedo(color);
+    plain->set_roughness(roughness);
+    if (unshaded) plain->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
+    if (color.a < 1) plain->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    return plain;
+}
+
+Ref<Material> Models::mat(const Paint &color, float roughness, bool unshaded) {
     // A roughness is never negative, so its sign can hold the flag.
     const uint64_t key =
         uint64_t(Color(color).to_rgba32()) << 32 | std::bit_cast<uint32_t>(unshaded ? -roughness : roughness);
-    Ref<StandardMaterial3D> &kept = store->mats[key];
-    if (kept.is_null()) {
-        kept.instantiate();
-        kept->set_albedo(color);
-        kept->set_roughness(roughness);
-        if (unshaded) kept->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
-        if (color.a < 1) kept->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
-    }
+    Ref<Material> &kept = store->mats[key];
+    if (kept.is_null()) kept = make_mat(color, roughness, unshaded);
     return kept;
 }
 

@@ -24,8 +24,11 @@ Transform3D transform_below(const Node3D *part, const Node3D *root) {
 }
 
 Color part_color(const MeshInstance3D *part) {
-    Ref<StandardMaterial3D> mat = part->get_material_override();
-    return mat.is_valid() ? mat->get_albedo() : Color(1, 1, 1);
+    const Ref<Material> mat = part->get_material_override();
+    if (const auto *plain = Object::cast_to<BaseMaterial3D>(mat.ptr())) return plain->get_albedo();
+    const auto *paint = Object::cast_to<ShaderMaterial>(mat.ptr());
+    const Variant color = paint ? paint->get_shader_parameter("albedo") : Variant();
+    return color.get_type() == Variant::COLOR ? Color(color) : Color(1, 1, 1);
 }
 
 Ref<ArrayMesh> new_mesh(const Array &arrays) {

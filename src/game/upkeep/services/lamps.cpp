@@ -211,7 +211,7 @@ bool FarmServices::_power_cut(uint64_t id) const {
 void FarmServices::_lamp_power(Node3D *node, bool on) {
     const auto found = lamps.find(node->get_instance_id());
     if (found == lamps.end()) return;
-    const Ref<Material> glass = on ? world->sky->lamp_glow : Models::mat(Color("424242"), .85f, false);
+    const Ref<Material> glass = on ? Ref<Material>(world->sky->lamp_glow) : Models::mat(Color("424242"), .85f, false);
     for (const Bulb &bulb : found->second) bulb.glass->set_material_override(glass);
 }
 

@@ -19,11 +19,12 @@ protected:
 
 TEST_F(PartsTest, materials_are_shared_by_look) {
     const Color red("c0392b"), glass(red, 0.5f);
-    const Ref<StandardMaterial3D> mat = Models::mat(red, 0.85f, false);
+    const Ref<Material> mat = Models::mat(red, 0.85f, false);
     EXPECT_EQ(mat, Models::mat(red, 0.85f, false));
-    EXPECT_EQ(mat->get_transparency(), BaseMaterial3D::TRANSPARENCY_DISABLED);
-    EXPECT_EQ(Models::mat(glass, 0.85f, false)->get_transparency(), BaseMaterial3D::TRANSPARENCY_ALPHA);
-    EXPECT_EQ(Models::mat(red, 0.85f, true)->get_shading_mode(), BaseMaterial3D::SHADING_MODE_UNSHADED);
+    EXPECT_EQ(mat->get_class(), "ShaderMaterial"); // the farm's light
+    const Ref<StandardMaterial3D> pane = Models::mat(glass, 0.85f, false), lamp = Models::mat(red, 0.85f, true);
+    EXPECT_EQ(pane->get_transparency(), BaseMaterial3D::TRANSPARENCY_ALPHA);
+    EXPECT_EQ(lamp->get_shading_mode(), BaseMaterial3D::SHADING_MODE_UNSHADED);
     for (const auto &other :
          {Models::mat(glass, 0.85f, false), Models::mat(red, 0.85f, true), Models::mat(red, 0.5f, false)})
         EXPECT_NE(mat, other);

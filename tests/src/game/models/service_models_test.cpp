@@ -91,7 +91,7 @@ TEST_F(ServiceModelsTest, shops_stand_beside_their_repairman) {
         EXPECT_EQ(glow->get_child_count(), shop.lit) << shop.trade;
         for (const MeshInstance3D *part : mesh_parts(root.get())) {
             const Ref<StandardMaterial3D> mat = part->get_material_override();
-            const bool lit = mat->get_shading_mode() == BaseMaterial3D::SHADING_MODE_UNSHADED;
+            const bool lit = mat.is_valid() && mat->get_shading_mode() == BaseMaterial3D::SHADING_MODE_UNSHADED;
             EXPECT_EQ(lit, part->get_parent() == glow) << shop.trade;
         }
     }

@@ -2,6 +2,7 @@
 #include "tests/src/game/ui_fixture.h"
 
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 
 class UiIconsTest : public UiTest {
 protected:
@@ -50,6 +51,17 @@ TEST_F(UiIconsTest, ModelsFillTheirPicture) {
         EXPECT_NEAR(place.get_center().y, float(size.y) / 2, 1) << text_of(key);
         EXPECT_GT(icon->get_image()->get_pixelv(size / 2).get_s(), 0.5f);
     }
+}
+
+// They are kept for the whole run.
+TEST_F(UiIconsTest, pictures_taken_by_night_look_like_those_taken_by_day) {
+    const auto drawn_at = [&](const char *key, float night) {
+        RenderingServer::get_singleton()->global_shader_parameter_set("farm_night", night);
+        const Ref<Texture2D> icon = Icons::get_icon(key, block(Vector3(1, 1, 1)));
+        EXPECT_TRUE(play_until_icons_are_drawn());
+        return icon->get_image()->get_pixelv(Icons::SIZE() / 2);
+    };
+    EXPECT_EQ(drawn_at("noon", 0), drawn_at("midnight", 1));
 }
 
 TEST_F(UiIconsTest, OneKeyIsDrawnOnce) {

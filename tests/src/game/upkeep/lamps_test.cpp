@@ -142,7 +142,7 @@ TEST_F(Lamps, heaters_glow_in_winter_while_they_have_power) {
     const Node3D *heater = world->services->heaters.at(coop->get_instance_id());
     const auto is_warm = [&] {
         const Ref<StandardMaterial3D> grill = heater->get_node<MeshInstance3D>("Grill")->get_material_override();
-        return grill->get_albedo().r > .9f;
+        return grill.is_valid() && grill->get_albedo().r > .9f; // cold iron has ordinary paint
     };
     EXPECT_TRUE(heater->is_visible() && is_warm());
     world->services->_break(coop, "electric");
