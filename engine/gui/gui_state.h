@@ -12,6 +12,7 @@ namespace engine {
 struct GuiState {
     std::vector<godot::Control *> roots; // controls without a parent control, in no particular order
     uint64_t focus = 0;
+    uint64_t under_mouse = 0;      // at the mouse's last event
     std::vector<uint64_t> hovered; // the control under the pointer, then the parents that get its events
     uint64_t pressed = 0;          // the control that gets all motion and releases while mouse buttons are held
     uint64_t scrolling = 0;        // the ScrollContainer that the current press scrolls

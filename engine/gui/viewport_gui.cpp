@@ -162,6 +162,7 @@ void ControlAccess::forget(Control *control) {
     GuiState &state = *viewport->_gui;
     uint64_t id = control->get_instance_id();
     if (state.focus == id) set_focus(viewport, nullptr);
+    if (state.under_mouse == id) state.under_mouse = 0;
     auto found = std::find(state.hovered.begin(), state.hovered.end(), id);
     if (found == state.hovered.end()) return;
     bool was_top = found == state.hovered.begin();
@@ -338,9 +339,13 @@ void Viewport::gui_release_focus() {
     if (_gui) engine::ControlAccess::set_focus(this, nullptr);
 }
 
-// May be called before the current event has reached the controls, so it looks up the pointer's current position.
 Control *Viewport::gui_get_hovered_control() const {
-    return engine::ControlAccess::pick(const_cast<Viewport *>(this), get_mouse_position());
+    return _gui ? static_cast<Control *>(ObjectDB::get_instance(_gui->under_mouse)) : nullptr;
+}
+
+void Viewport::update_mouse_cursor_state() {
+    const Control *control = engine::ControlAccess::pick(this, get_mouse_position());
+    engine::GuiState::of(this).under_mouse = control ? control->get_instance_id() : 0;
 }
 
 } // namespace godot

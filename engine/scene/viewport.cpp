@@ -76,13 +76,15 @@ void Viewport::push_input(const Ref<InputEvent> &original, bool in_local_coords)
         const Vector2 scale = window ? Vector2(1, 1) / real_t(window->_get_content_scale()) : units / pixels;
         event = event->xformed_by(Transform2D(Vector2(scale.x, 0), Vector2(0, scale.y), Vector2()));
     }
-    if (auto *mouse = cast_to<InputEventMouse>(event.ptr())) pointer = mouse->get_position();
+    const auto *mouse = cast_to<InputEventMouse>(event.ptr());
+    if (mouse) pointer = mouse->get_position();
 
     if (!embedded_windows.empty()) { // the topmost embedded window gets all input
         Window *window = embedded_windows.back();
         window->push_input(event->xformed_by(Transform2D(0, -Vector2(window->get_position()))), true);
         return;
     }
+    if (mouse) update_mouse_cursor_state();
     const uint64_t id = get_instance_id();
     input_handled = false;
     ask_nodes(event, false);

@@ -466,7 +466,7 @@ TEST_F(InputTest, EveryTapOnAFieldAsksForThePhonesKeyboard) {
     engine::set_display(nullptr);
 }
 
-TEST_F(InputTest, TheHoveredControlIsTheOneUnderThePointerNow) {
+TEST_F(InputTest, TheHoveredControlIsTheOneUnderTheMouseAtItsLastEvent) {
     Button *button = add_noted("button", Rect2(0, 0, 100, 100));
     Label *label = add<Label>(button);
     label->set_size(Vector2(100, 100));
@@ -475,10 +475,12 @@ TEST_F(InputTest, TheHoveredControlIsTheOneUnderThePointerNow) {
     EXPECT_TRUE(button->is_hovered());
     Control *cover = add<Control>();
     cover->set_size(Vector2(100, 100));
+    EXPECT_EQ(root->gui_get_hovered_control(), button);
+    root->update_mouse_cursor_state();
     EXPECT_EQ(root->gui_get_hovered_control(), cover);
     cover->hide();
-    button->hide();
     EXPECT_EQ(root->gui_get_hovered_control(), nullptr);
+    button->hide();
     EXPECT_FALSE(button->is_hovered());
 }
 

@@ -84,8 +84,10 @@ public:
     std::shared_ptr<engine::GuiState> _gui; // used only in engine/gui
     Control *gui_get_focus_owner() const;
     void gui_release_focus();
+    // The control that was under the mouse at its last event. update_mouse_cursor_state() looks again, for example
+    // because a card has opened under the resting mouse.
     Control *gui_get_hovered_control() const;
-    void update_mouse_cursor_state() {} // in Godot, that control is that of the mouse's last event until this is called
+    void update_mouse_cursor_state();
 };
 
 } // namespace godot
