@@ -275,7 +275,7 @@ Variant Array::pick_random() const {
 
 Variant Array::max() const {
     if (is_empty()) return Variant();
-    const Variant *best = begin();
+    const Variant *best = first();
     for (const Variant &value : *this)
         if (*best < value) best = &value;
     return *best;
@@ -283,7 +283,7 @@ Variant Array::max() const {
 
 Variant Array::min() const {
     if (is_empty()) return Variant();
-    const Variant *best = begin();
+    const Variant *best = first();
     for (const Variant &value : *this)
         if (value < *best) best = &value;
     return *best;
@@ -305,11 +305,9 @@ bool Array::operator==(const Array &other) const {
     static int depth = 0;
     if (depth > engine::MAX_DEPTH) return false;
     depth++;
-    bool equal = std::equal(begin(), end(), other.begin());
+    bool equal = std::equal(first(), last(), other.first());
     depth--;
     return equal;
 }
-
-bool Array::is_same_instance(const Array &other) const { return this == &other || (data && data == other.data); }
 
 } // namespace godot

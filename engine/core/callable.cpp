@@ -1,4 +1,5 @@
 #include "engine/core/class_tables.h"
+#include "engine/core/inside.h"
 #include "engine/core/main_thread.h"
 
 #include <godot_cpp/core/class_db.hpp>
@@ -82,7 +83,7 @@ public:
         for (const Variant &value : bound) result = mix(result, value.hash());
         return result;
     }
-    String get_as_text() const override { return String(base); }
+    String get_as_text() const override { return engine::Inside::text(base); }
     CompareEqualFunc get_compare_equal_func() const override { return &is_equal; }
     CompareLessFunc get_compare_less_func() const override { return &less_by_address<BoundCallable>; }
     bool accepts(int count) const { return base.accepts(count + int(bound.size())); }
@@ -172,14 +173,15 @@ Variant internal::call_custom(const Callable &held, const Variant *const *argume
     held.get_custom()->call(const_cast<const Variant **>(arguments), count, result, error);
     if (unlikely(error.error == GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS ||
                  error.error == GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS))
-        ERR_PRINT(vformat("\"%s\" takes %d arguments, not %d: not called.", String(held), error.expected, count));
+        ERR_PRINT(vformat("\"%s\" takes %d arguments, not %d: not called.", engine::Inside::text(held), error.expected,
+                          count));
     return result;
 }
 
 Variant Callable::callv(const Array &arguments) const {
-    std::vector<Variant> values(arguments.begin(), arguments.end());
+    const Array held = arguments.duplicate(); // the callee may change the caller's array
     std::vector<const Variant *> pointers;
-    for (const Variant &value : values) pointers.push_back(&value);
+    for (const Variant &value : held) pointers.push_back(&value);
     return callp(pointers.data(), int(pointers.size()));
 }
 

@@ -1,6 +1,7 @@
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/text_forms.h"
 #include "engine/core/utf8.h"
 
@@ -9,6 +10,9 @@
 
 // A hash table of chained entries that never move. Text keys are stored as String. Keys made from literals share the
 // memory of the interned name, so equal keys mostly have the same pointer.
+
+using engine::entries;
+using engine::Inside;
 
 namespace godot {
 
@@ -93,34 +97,25 @@ template <typename F>
     return nullptr;
 }
 
-} // namespace
-
-// Reads the String inside a Variant without copying it.
-struct VariantAccess {
-    static const String &string(const Variant &value) { return value.in_place<String>(); }
-};
-
-namespace {
-
 DictionaryEntry *find_entry(const DictionaryData *data, const String &key, uint32_t hash) {
     return find_entry(data, hash, [&key](const Variant &other) {
-        return other.get_type() == Variant::STRING && VariantAccess::string(other) == key;
+        return other.get_type() == Variant::STRING && Inside::string(other) == key;
     });
 }
 DictionaryEntry *find_entry(const DictionaryData *data, const char *key, size_t length, uint32_t hash) {
     return find_entry(data, hash, [key, length](const Variant &other) {
         if (other.get_type() != Variant::STRING) return false;
-        const String &text = VariantAccess::string(other);
+        const String &text = Inside::string(other);
         return size_t(text.length()) == length && engine::equals_ascii(text.ptr(), key, length);
     });
 }
 DictionaryEntry *find_entry(const DictionaryData *data, int64_t key, uint32_t hash) {
     return find_entry(
-        data, hash, [key](const Variant &other) { return other.get_type() == Variant::INT && other.to_int() == key; });
+        data, hash, [key](const Variant &other) { return other.get_type() == Variant::INT && int64_t(other) == key; });
 }
 DictionaryEntry *find_entry(const DictionaryData *data, const Variant &key, uint32_t hash) {
-    if (key.get_type() == Variant::STRING) return find_entry(data, VariantAccess::string(key), hash);
-    if (key.get_type() == Variant::INT) return find_entry(data, key.to_int(), hash);
+    if (key.get_type() == Variant::STRING) return find_entry(data, Inside::string(key), hash);
+    if (key.get_type() == Variant::INT) return find_entry(data, int64_t(key), hash);
     return find_entry(data, hash, [&key](const Variant &other) { return equal_keys(other, key); });
 }
 
@@ -170,7 +165,7 @@ Variant &Dictionary::at_int(int64_t key) {
 Variant &Dictionary::at_ascii(const char *key, size_t length, uint32_t hash) {
     if (!data) data = make_data();
     DictionaryEntry *entry = find_entry(data, key, length, hash);
-    return (entry ? entry : add(data, hash, Variant(StringName(key).text())))->value;
+    return (entry ? entry : add(data, hash, Variant(String(StringName(key)))))->value;
 }
 
 Variant &Dictionary::at_utf8(const char *key) { return at_text(key); }
@@ -238,7 +233,7 @@ Array Dictionary::keys() const {
     Array result;
     result.resize(size());
     int64_t i = 0;
-    for (const auto &entry : *this) result[i++] = entry.key();
+    for (const auto &entry : entries(*this)) result[i++] = entry.key;
     return result;
 }
 
@@ -246,14 +241,14 @@ Array Dictionary::values() const {
     Array result;
     result.resize(size());
     int64_t i = 0;
-    for (const auto &entry : *this) result[i++] = entry.value();
+    for (const auto &entry : entries(*this)) result[i++] = entry.value;
     return result;
 }
 
 void Dictionary::merge(const Dictionary &other, bool overwrite) {
     if (data && data == other.data) return;
-    for (const auto &entry : other)
-        if (overwrite || !has(entry.key())) set(entry.key(), entry.value());
+    for (const auto &entry : entries(other))
+        if (overwrite || !has(entry.key)) set(entry.key, entry.value);
 }
 
 Dictionary Dictionary::duplicate(bool deep) const {
@@ -270,8 +265,8 @@ Dictionary Dictionary::duplicate(bool deep) const {
 }
 
 Variant Dictionary::find_key(const Variant &value) const {
-    for (const auto &entry : *this)
-        if (entry.value() == value) return entry.key();
+    for (const auto &entry : entries(*this))
+        if (entry.value == value) return entry.key;
     return Variant();
 }
 
@@ -280,7 +275,7 @@ int64_t Dictionary::hash() const { // the order of the entries doesn't matter, a
     uint32_t hash = 19;
     if (depth > engine::MAX_DEPTH) return hash;
     depth++;
-    for (const auto &entry : *this) hash += (entry.key().hash() ^ 0x5bd1e995u) * (entry.value().hash() | 1);
+    for (const auto &entry : entries(*this)) hash += (entry.key.hash() ^ 0x5bd1e995u) * (entry.value.hash() | 1);
     depth--;
     return hash;
 }
@@ -292,19 +287,15 @@ bool Dictionary::operator==(const Dictionary &other) const {
     if (depth > engine::MAX_DEPTH) return false;
     depth++;
     bool equal = true;
-    for (const auto &entry : *this) {
-        const Variant *value = other.find(entry.key());
-        if (!value || *value != entry.value()) {
+    for (const auto &entry : entries(*this)) {
+        const Variant *value = other.find(entry.key);
+        if (!value || *value != entry.value) {
             equal = false;
             break;
         }
     }
     depth--;
     return equal;
-}
-
-bool Dictionary::is_same_instance(const Dictionary &other) const {
-    return this == &other || (data && data == other.data);
 }
 
 } // namespace godot

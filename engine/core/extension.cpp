@@ -1,5 +1,6 @@
 #include "engine/core/extension.h"
 
+#include "engine/core/inside.h"
 #include "engine/core/startup.h"
 #include "engine/core/text_format.h"
 
@@ -24,13 +25,20 @@ std::vector<GDExtensionInitialization> &running() {
 // The game library is linked directly to the engine and never asks for a function by name.
 GDExtensionInterfaceFunctionPtr no_function(const char *) { return nullptr; }
 
+// With the official binding, the library can't make any engine value while it is being loaded.
+void set_library_loading([[maybe_unused]] bool loading) {
+#ifdef ENGINE_IS_STRICT
+    internal::library_is_loading = loading;
+#endif
+}
+
 // Keys are feature names joined by dots, as in "linux.x86_64"; the system must have all of them.
 String fitting_library(const Dictionary &libraries) {
-    for (const auto &entry : libraries) {
+    for (const auto &entry : entries(libraries)) {
         bool fits = true;
-        for (const String &feature : String(entry.key()).split("."))
+        for (const String &feature : String(entry.key).split("."))
             fits = fits && OS::get_singleton()->has_feature(feature);
-        if (fits) return entry.value();
+        if (fits) return entry.value;
     }
     return String();
 }
@@ -58,7 +66,10 @@ Error load_extension(const String &configuration) {
     }
     ERR_FAIL_COND_V_MSG(symbol.is_empty() || library.is_empty(), ERR_INVALID_DATA,
                         configuration + " names no entry, or no library for this system.");
-    void *handle = dlopen(library_path(library).c_str(), RTLD_NOW | RTLD_LOCAL);
+    const std::string path = library_path(library);
+    set_library_loading(true);
+    void *handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    set_library_loading(false);
     ERR_FAIL_COND_V_MSG(!handle, ERR_CANT_OPEN, String("The game library can't be loaded: ") + dlerror());
     auto entry = reinterpret_cast<GDExtensionInitializationFunction>(dlsym(handle, symbol.utf8().get_data()));
     ERR_FAIL_COND_V_MSG(!entry, ERR_CANT_RESOLVE, library + " has no entry \"" + symbol + "\".");

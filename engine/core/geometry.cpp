@@ -3,6 +3,7 @@
 #include <godot_cpp/variant/string.hpp>
 #include <godot_cpp/variant/transform3d.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/text_forms.h"
 
 // Rotations, matrices and colours. Degenerate input never gives NaN: a single NaN would hide a whole baked building.
@@ -209,12 +210,12 @@ Color::Color(const char *code) : Color(html(code)) {}
 
 bool Color::html_is_valid(const String &code) {
     uint32_t rgba;
-    return read_color(code.view(), rgba);
+    return read_color(engine::view(code), rgba);
 }
 
 Color Color::html(const String &code) {
     uint32_t rgba;
-    ERR_FAIL_COND_V_MSG(!read_color(code.view(), rgba), Color(), "Invalid color code: " + code);
+    ERR_FAIL_COND_V_MSG(!read_color(engine::view(code), rgba), Color(), "Invalid color code: " + code);
     return hex(rgba);
 }
 
@@ -229,7 +230,7 @@ String Color::to_html(bool alpha) const {
     uint32_t rgba = to_rgba32();
     char32_t digits[8];
     for (int i = 0; i < 8; i++) digits[i] = U"0123456789abcdef"[rgba >> (28 - 4 * i) & 15];
-    return String(std::u32string_view(digits, alpha ? 8 : 6));
+    return engine::Inside::text({digits, size_t(alpha ? 8 : 6)});
 }
 
 Color Color::from_hsv(float h, float s, float v, float a) {

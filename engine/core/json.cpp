@@ -1,6 +1,7 @@
 #include <godot_cpp/classes/json.hpp>
 
 #include "engine/core/crowded_keys.h"
+#include "engine/core/inside.h"
 #include "engine/core/text_forms.h"
 #include "engine/core/utf8.h"
 
@@ -77,12 +78,12 @@ class Parser {
         if (text[at] == '"') {
             std::u32string_view piece = text.substr(from, at++ - from);
             if (!is_key) {
-                result = String(piece);
+                result = engine::Inside::text(piece);
                 return nullptr;
             }
             uint32_t hash = engine::hash_text(piece.data(), piece.size());
             String &known = keys[(hash ^ hash >> 8) & 255];
-            if (known.view() != piece) known = String(piece);
+            if (engine::view(known) != piece) known = engine::Inside::text(piece);
             result = known;
             return nullptr;
         }
@@ -90,7 +91,7 @@ class Parser {
         while (at < text.size()) {
             char32_t c = text[at++];
             if (c == '"') {
-                result = String(out);
+                result = engine::Inside::text(out);
                 return nullptr;
             }
             if (c != '\\') {
@@ -284,7 +285,7 @@ class Writer {
         if (dictionary.is_empty()) return engine::append_ascii(out, "{}");
         std::vector<std::pair<String, const Variant *>> entries;
         entries.reserve(size_t(dictionary.size()));
-        for (const auto &entry : dictionary) entries.emplace_back(entry.key().stringify(), &entry.value());
+        for (const auto &entry : engine::entries(dictionary)) entries.emplace_back(entry.key.stringify(), &entry.value);
         if (sort_keys)
             std::stable_sort(entries.begin(), entries.end(),
                              [](const auto &a, const auto &b) { return a.first < b.first; });
@@ -294,7 +295,7 @@ class Writer {
             if (!first) out += ',';
             first = false;
             new_line(depth + 1);
-            append_json_text(out, key.view());
+            append_json_text(out, engine::view(key));
             engine::append_ascii(out, indent.empty() ? ":" : ": ");
             write(*value, depth + 1);
         }
@@ -309,7 +310,7 @@ public:
         switch (value.get_type()) {
         case Variant::NIL: return engine::append_ascii(out, "null");
         case Variant::FLOAT:
-            if (!std::isfinite(value.to_float())) return engine::append_ascii(out, "null");
+            if (!std::isfinite(double(value))) return engine::append_ascii(out, "null");
             [[fallthrough]];
         case Variant::BOOL:
         case Variant::INT: return engine::append_value(out, value);
@@ -326,7 +327,7 @@ public:
         case Variant::PACKED_FLOAT32_ARRAY:
         case Variant::PACKED_FLOAT64_ARRAY:
         case Variant::PACKED_STRING_ARRAY: return write_array(value, depth);
-        default: return append_json_text(out, value.stringify().view());
+        default: return append_json_text(out, engine::view(value.stringify()));
         }
     }
 };
@@ -342,10 +343,10 @@ String JSON::stringify(const Variant &value, const String &indent, bool sort_key
     static thread_local String last_large;
     Text out = std::move(spare); // turning an object into text may call this function again
     out.clear();
-    Writer(out, indent.view(), sort_keys).write(value, 0);
+    Writer(out, engine::view(indent), sort_keys).write(value, 0);
     const bool is_large = out.size() >= LARGE;
     if (is_large) last_large = String();
-    const String text(out);
+    const String text = engine::Inside::text(out);
     if (is_large) last_large = text;
     spare = std::move(out);
     return text;
@@ -353,13 +354,13 @@ String JSON::stringify(const Variant &value, const String &indent, bool sort_key
 
 Error JSON::parse(const String &text, bool /* keep_text */) {
     Variant value;
-    const char *fault = Parser(text.view()).parse(value);
+    const char *fault = Parser(engine::view(text)).parse(value);
     data = fault ? Variant() : value;
     return fault ? ERR_PARSE_ERROR : OK;
 }
 
 Variant JSON::parse_string(const String &text) {
-    Parser parser(text.view());
+    Parser parser(engine::view(text));
     Variant value;
     const char *fault = parser.parse(value);
     if (!fault) return value;

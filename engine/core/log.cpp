@@ -1,4 +1,5 @@
 #include "engine/core/log.h"
+#include "engine/core/inside.h"
 
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -195,7 +196,7 @@ std::string caller_place(const char *function, const void *address) {
 
 std::string joined(const Variant *const *values, int count) {
     std::string text;
-    for (int i = 0; i < count; i++) text += values[i]->stringify().utf8().str();
+    for (int i = 0; i < count; i++) text += engine::utf8(values[i]->stringify());
     return text;
 }
 
@@ -205,7 +206,7 @@ void _err_print_error(const char *function, const char *file, int line, const ch
     engine::write_error(message, short_place(function, file, line), is_warning);
 }
 void _err_print_error(const char *function, const char *file, int line, const String &message, bool is_warning) {
-    engine::write_error(message.utf8().str(), short_place(function, file, line), is_warning);
+    engine::write_error(engine::utf8(message), short_place(function, file, line), is_warning);
 }
 void _err_print_index_error(const char *function, const char *file, int line, int64_t index, int64_t size) {
     engine::write_error("Index " + std::to_string(index) + " is out of bounds (size " + std::to_string(size) + ").",

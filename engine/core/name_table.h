@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/variant/string_name.hpp>
+#include "engine/core/inside.h"
 
 #include <cstdint>
 #include <memory>
@@ -39,11 +39,11 @@ public:
     void set(const godot::StringName &name, T *value) {
         if (name.is_empty()) return;
         if ((used + 1) * 3 > mask + 1) grow(); // sparse, so that the first slot is mostly the right one
-        Slot &slot = place(name.data_unique_pointer());
+        Slot &slot = place(Inside::address(name));
         if (!slot.name) used++;
-        slot = {name.data_unique_pointer(), value};
+        slot = {Inside::address(name), value};
     }
-    T *find(const godot::StringName &name) const { return place(name.data_unique_pointer()).value; }
+    T *find(const godot::StringName &name) const { return place(Inside::address(name)).value; }
 };
 
 // Maps interned names to values, in the order of insertion. A few names are compared one by one, which is faster than
@@ -66,7 +66,7 @@ template <typename T> class NameMap {
         for (size_t i = 0; i < names.size(); i++) put(i);
     }
     void put(size_t place) {
-        uint32_t mask = uint32_t(index.size() - 1), i = start(names[place].data_unique_pointer()) & mask;
+        uint32_t mask = uint32_t(index.size() - 1), i = start(Inside::address(names[place])) & mask;
         while (index[i]) i = (i + 1) & mask;
         index[i] = uint32_t(place + 1);
     }
@@ -77,7 +77,7 @@ template <typename T> class NameMap {
             return -1;
         }
         uint32_t mask = uint32_t(index.size() - 1);
-        for (uint32_t i = start(name.data_unique_pointer()) & mask; index[i]; i = (i + 1) & mask)
+        for (uint32_t i = start(Inside::address(name)) & mask; index[i]; i = (i + 1) & mask)
             if (names[index[i] - 1] == name) return index[i] - 1;
         return -1;
     }

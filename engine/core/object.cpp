@@ -242,10 +242,9 @@ bool Object::has_method(const StringName &method) const {
 }
 
 Variant Object::callv(const StringName &method, const Array &arguments) {
-    Array held = arguments; // the callee may change the caller's array
-    std::vector<Variant> values(held.begin(), held.end());
+    const Array held = arguments.duplicate(); // the callee may change the caller's array
     std::vector<const Variant *> pointers;
-    for (const Variant &value : values) pointers.push_back(&value);
+    for (const Variant &value : held) pointers.push_back(&value);
     return callp(method, pointers.data(), int(pointers.size()));
 }
 
@@ -336,7 +335,8 @@ Error Object::connect(const StringName &signal, const Callable &callable, uint32
                         String("Class \"") + name_of(this) + "\" has no signal \"" + signal + "\".");
     if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // the callable's object no longer exists
     ERR_FAIL_COND_V_MSG(is_connected(signal, callable), ERR_INVALID_PARAMETER,
-                        String("Signal \"") + signal + "\" is already connected to " + String(callable) + ".");
+                        String("Signal \"") + signal + "\" is already connected to " + engine::Inside::text(callable) +
+                            ".");
     SignalLinks::List dead = more().signals[signal].own().add(callable, flags);
     return OK;
 }
@@ -348,8 +348,8 @@ void Object::disconnect(const StringName &signal, const Callable &callable) {
         Callable old = own.cut(own.find(callable));
         return;
     }
-    ERR_PRINT(String("Signal \"") + signal + "\" of " + String(*this) + " is not connected to " + String(callable) +
-              ".");
+    ERR_PRINT(String("Signal \"") + signal + "\" of " + String(*this) + " is not connected to " +
+              engine::Inside::text(callable) + ".");
 }
 
 bool Object::is_connected(const StringName &signal, const Callable &callable) const {
@@ -393,7 +393,7 @@ Error Object::emit_signalp(const StringName &signal, const Variant *const *argum
         } else {
             const StringName method = callable.get_method();
             if (unlikely(!target->has_method(method)))
-                ERR_PRINT(String("Signal \"") + signal + "\" found no method " + String(callable) + ".");
+                ERR_PRINT(String("Signal \"") + signal + "\" found no method " + engine::Inside::text(callable) + ".");
             else
                 target->callp(method, arguments, count);
         }
@@ -413,7 +413,7 @@ void Object::_copy_connections_from(const Object *other) {
         for (const SignalLinks::Link &link : theirs.value(i).get().all()) {
             if (!link.callable.is_valid()) continue;
             Callable callable = link.callable;
-            if (callable.get_object_id() == other->instance_id) {
+            if (callable.get_object_id() == ObjectID(other->instance_id)) {
                 if (callable.is_custom()) continue; // an internal connection: the copy's constructor has made its own
                 callable = Callable(this, callable.get_method());
             }

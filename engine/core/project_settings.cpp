@@ -1,4 +1,5 @@
 #include "engine/core/project_settings.h"
+#include "engine/core/inside.h"
 
 #include "engine/core/service.h"
 #include "engine/core/startup.h"
@@ -52,13 +53,14 @@ bool read_project_settings() {
     if (!whole) ERR_PRINT(godot::vformat("res://project.godot:%d: %s", file.error_line, file.error));
     for (const TextSection &section : file.sections) {
         String prefix = section.tag.is_empty() ? String() : section.tag + "/";
-        for (const auto &entry : section.properties) project().settings[prefix + String(entry.key())] = entry.value();
+        for (const auto &entry : entries(section.properties))
+            project().settings[prefix + String(entry.key)] = entry.value;
     }
     return whole;
 }
 
 std::string system_path(const String &path) {
-    std::string text = path.utf8().str();
+    std::string text = engine::utf8(path);
     Project &p = project();
     if (text.starts_with("user://")) {
         if (p.user_data.empty()) p.user_data = usual_user_data();
@@ -70,9 +72,9 @@ std::string system_path(const String &path) {
 
 std::vector<std::pair<String, Variant>> settings_below(const String &prefix) {
     std::vector<std::pair<String, Variant>> found;
-    for (const auto &entry : project().settings) {
-        String name = entry.key();
-        if (name.begins_with(prefix)) found.emplace_back(name.substr(prefix.length()), entry.value());
+    for (const auto &entry : entries(project().settings)) {
+        String name = entry.key;
+        if (name.begins_with(prefix)) found.emplace_back(name.substr(prefix.length()), entry.value);
     }
     return found;
 }

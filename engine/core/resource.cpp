@@ -27,7 +27,7 @@ Ref<Resource> Resource::duplicate(bool deep) const {
         if (value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY) {
             value = value.duplicate(deep);
         } else if (deep && value.get_type() == Variant::OBJECT) {
-            if (auto *part = cast_to<Resource>(value.operator Object *())) value = part->duplicate(true);
+            if (auto *part = cast_to<Resource>(value.get_validated_object())) value = part->duplicate(true);
         }
         copy->set(property.info.name, value);
     }

@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "engine/core/resource_formats.h"
 #include "engine/core/service.h"
 
@@ -17,7 +18,7 @@ std::unordered_map<std::string, ResourceReader> &formats() {
 }
 
 ResourceReader reader_of(const godot::String &path) {
-    auto found = formats().find(path.get_extension().to_lower().utf8().str());
+    auto found = formats().find(engine::utf8(path.get_extension().to_lower()));
     return found == formats().end() ? nullptr : found->second;
 }
 
@@ -50,7 +51,7 @@ void ResourceLoader::_bind_methods() {
 
 Ref<Resource> ResourceLoader::load(const String &path, const String & /* type_hint */, CacheMode cache_mode) {
     if (cache_mode == CACHE_MODE_REUSE)
-        if (const Variant *known = engine::cache().find(path)) return *known;
+        if (engine::cache().has(path)) return engine::cache()[path];
     ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), Ref<Resource>(), String("There is no file \"") + path + "\".");
     engine::ResourceReader reader = engine::reader_of(path);
     ERR_FAIL_COND_V_MSG(!reader, Ref<Resource>(), String("Files like \"") + path + "\" can't be loaded.");

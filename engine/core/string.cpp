@@ -58,8 +58,14 @@ void String::own(int64_t capacity) {
     buffer = fresh;
 }
 
-String::String(const char *utf8) {
-    if (utf8 && *utf8) *this = String::utf8(utf8, int64_t(std::strlen(utf8)));
+String::String(const char *ascii) {
+    if (!ascii || !*ascii) return;
+    const size_t length = std::strlen(ascii);
+    *this = String::utf8(ascii, int64_t(length));
+#ifdef ENGINE_IS_STRICT
+    if (unlikely(!engine::is_ascii(ascii, length)))
+        ERR_PRINT(String("The binding garbles this text, so write U\"...\" or String::utf8(): ") + *this);
+#endif
 }
 
 String::String(const char32_t *text) : String(text ? std::u32string_view(text) : std::u32string_view()) {}
@@ -73,6 +79,7 @@ String::String(std::u32string_view text) {
 }
 
 String &String::operator=(const String &other) {
+    internal::check_assignment(this, &other, buffer);
     Buffer *theirs = other.buffer; // may be this string's own buffer
     if (theirs) theirs->refs++;
     if (buffer) release();
@@ -135,12 +142,6 @@ const char32_t &String::operator[](int64_t i) const {
     if (likely(uint64_t(i) < uint64_t(length()))) return buffer->text[i];
     if (i != length()) _err_print_index_error("operator[]", "string", 0, i, length());
     return NONE;
-}
-
-void String::set(int64_t i, char32_t code) {
-    ERR_FAIL_INDEX(i, length());
-    own(length());
-    buffer->text[i] = code;
 }
 
 int64_t String::hash() const {

@@ -1,6 +1,7 @@
 #include <godot_cpp/variant/node_path.hpp>
 #include <godot_cpp/variant/string_name.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/utf8.h"
 
 #include <cstdlib>
@@ -12,7 +13,7 @@ namespace godot {
 namespace {
 
 struct Table {
-    StringName::Entry **buckets = nullptr;
+    internal::NameEntry **buckets = nullptr;
     size_t mask = 0;
     size_t count = 0;
 };
@@ -22,7 +23,7 @@ constinit Table table;
 // to the entry. Each Literal keeps its entry alive.
 struct Literal {
     uint64_t tag;
-    StringName::Entry *entry;
+    internal::NameEntry *entry;
 };
 constexpr int LITERAL_BITS = 12;
 constinit Literal literals[1 << LITERAL_BITS] = {};
@@ -31,12 +32,12 @@ size_t slot_of(uint32_t hash) { return size_t(hash * 0x9E3779B1u >> 7); }
 
 void grow() {
     size_t size = table.buckets ? (table.mask + 1) * 2 : 4096;
-    auto **buckets = static_cast<StringName::Entry **>(std::calloc(size, sizeof(void *)));
+    auto **buckets = static_cast<internal::NameEntry **>(std::calloc(size, sizeof(void *)));
     if (!buckets) std::abort();
     for (size_t i = 0; table.buckets && i <= table.mask; i++) {
-        for (StringName::Entry *entry = table.buckets[i], *next; entry; entry = next) {
+        for (internal::NameEntry *entry = table.buckets[i], *next; entry; entry = next) {
             next = entry->next;
-            StringName::Entry *&bucket = buckets[slot_of(entry->hash) & (size - 1)];
+            internal::NameEntry *&bucket = buckets[slot_of(entry->hash) & (size - 1)];
             entry->next = bucket;
             bucket = entry;
         }
@@ -103,10 +104,10 @@ void StringName::forget(Entry *entry) {
 std::vector<StringName> NodePath::names() const {
     std::vector<StringName> parts;
     const String nodes = path.get_slice(":", 0);
-    std::u32string_view rest = nodes.view();
+    std::u32string_view rest = engine::view(nodes);
     while (!rest.empty()) {
         size_t to = std::min(rest.find(U'/'), rest.size());
-        if (to) parts.emplace_back(String(rest.substr(0, to)));
+        if (to) parts.emplace_back(engine::Inside::text(rest.substr(0, to)));
         rest.remove_prefix(std::min(to + 1, rest.size()));
     }
     return parts;

@@ -1,5 +1,6 @@
 #include <godot_cpp/variant/string.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/text_forms.h"
 #include "engine/core/utf8.h"
 
@@ -75,13 +76,13 @@ char32_t lower(char32_t c) {
 }
 
 template <typename F> String mapped(const String &text, F change) {
-    std::u32string_view old = text.view();
+    std::u32string_view old = engine::view(text);
     size_t first = 0;
     while (first < old.size() && change(old[first]) == old[first]) first++;
     if (first == old.size()) return text;
     engine::Text fresh(old);
     for (size_t i = first; i < fresh.size(); i++) fresh[i] = change(fresh[i]);
-    return String(fresh);
+    return engine::Inside::text(fresh);
 }
 
 } // namespace

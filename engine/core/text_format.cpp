@@ -1,4 +1,5 @@
 #include "engine/core/text_format.h"
+#include "engine/core/inside.h"
 
 #include "engine/core/text_forms.h"
 
@@ -146,7 +147,7 @@ private:
         skip_blank();
         size_t from = at;
         while (is_word(peek())) at++;
-        return String(text.substr(from, at - from));
+        return engine::Inside::text(text.substr(from, at - from));
     }
 
     // Reads the header of a section: [tag name=value name=value]
@@ -157,7 +158,7 @@ private:
         skip_blank();
         size_t from = at;
         while (peek() > ' ' && peek() != ']') at++;
-        section.tag = String(text.substr(from, at - from));
+        section.tag = engine::Inside::text(text.substr(from, at - from));
         if (section.tag.is_empty()) return fail("A section has no name.");
         while (!take(']')) {
             String name = read_word();
@@ -183,7 +184,7 @@ private:
         if (peek() == '"') return read_string(name) && expect('=');
         size_t from = at;
         while (at < text.size() && text[at] != '=' && text[at] != '\n') at++;
-        name = String(text.substr(from, at - from)).strip_edges();
+        name = engine::Inside::text(text.substr(from, at - from)).strip_edges();
         if (peek() != '=' || name.is_empty()) {
             at = from;
             return fail("Expected \"name = value\".");
@@ -199,7 +200,7 @@ private:
             char32_t c = text[at];
             if (c == '"') {
                 at++;
-                result = String(std::u32string_view(out));
+                result = engine::Inside::text({out});
                 return true;
             }
             if (c != '\\') {
@@ -359,9 +360,9 @@ private:
         const size_t count = v.size();
         if (name == "SubResource" || name == "ExtResource") {
             const Dictionary &known = name == "SubResource" ? sub_resources : ext_resources;
-            const Variant *found = count == 1 ? known.find(String(v[0])) : nullptr;
-            if (!found) return fail("No such resource: " + (count ? v[0].stringify() : String()));
-            value = *found;
+            if (count != 1 || !known.has(String(v[0])))
+                return fail("No such resource: " + (count ? v[0].stringify() : String()));
+            value = known[String(v[0])];
             return true;
         }
         if (name == "Array" || name == "Dictionary") {
@@ -387,7 +388,7 @@ bool read_text(const String &path, TextFile &file) {
 
 bool parse_text(const String &text, TextFile &file) {
     file = TextFile();
-    Reader reader(text.view());
+    Reader reader(engine::view(text));
     if (reader.read_file(file)) return true;
     file.error = reader.error;
     file.error_line = reader.line();
@@ -395,7 +396,7 @@ bool parse_text(const String &text, TextFile &file) {
 }
 
 bool parse_value(const String &text, Variant &value) {
-    Reader reader(text.view());
+    Reader reader(engine::view(text));
     return reader.read_value(value) && reader.at_end();
 }
 

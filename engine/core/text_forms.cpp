@@ -1,4 +1,5 @@
 #include "engine/core/text_forms.h"
+#include "engine/core/inside.h"
 
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/object.hpp>
@@ -143,7 +144,7 @@ void append(Text &out, float n) { append_number(out, n, 7); }
 void append(Text &out, double n) { append_number(out, n); }
 void append(Text &out, const String &text) {
     out += '"';
-    append_escaped(out, text.view());
+    append_escaped(out, engine::view(text));
     out += '"';
 }
 
@@ -158,29 +159,29 @@ template <typename A> void append_packed(Text &out, const Variant &value) {
 }
 
 void append_object(Text &out, const Variant &value) {
-    const Object *object = value.operator Object *();
+    const Object *object = value.get_validated_object();
     if (object)
-        out += String(*object).view();
+        out += view(String(*object));
     else
-        append_ascii(out, value.get_object_id() ? "<Freed Object>" : "<null>");
+        append_ascii(out, Inside::object_id(value) ? "<Freed Object>" : "<null>");
 }
 
 void append_signal(Text &out, const Signal &signal) {
     const Object *object = signal.get_object();
-    if (object) out += object->get_class().view();
+    if (object) out += view(object->get_class());
     append_ascii(out, "::[signal]");
-    out += signal.get_name().text().view();
+    out += view(Inside::text(signal.get_name()));
 }
 
 void append_dictionary(Text &out, const Dictionary &dictionary, int depth) {
     if (dictionary.is_empty()) return append_ascii(out, "{}");
     if (depth >= MAX_DEPTH) return append_ascii(out, "{...}");
     const char *before = "{ ";
-    for (const auto &entry : dictionary) {
+    for (const auto &entry : entries(dictionary)) {
         append_ascii(out, before);
-        append_value(out, entry.key(), true, depth + 1);
+        append_value(out, entry.key, true, depth + 1);
         append_ascii(out, ": ");
-        append_value(out, entry.value(), true, depth + 1);
+        append_value(out, entry.value, true, depth + 1);
         before = ", ";
     }
     append_ascii(out, " }");
@@ -199,7 +200,7 @@ void append_array(Text &out, const Array &array, int depth) {
 template <typename T> String text_of(const T &value) {
     Text out;
     append(out, value);
-    return String(out);
+    return engine::Inside::text(out);
 }
 
 } // namespace
@@ -208,14 +209,14 @@ void append_value(Text &out, const Variant &value, bool quoted, int depth) {
     switch (value.get_type()) {
     case Variant::NIL: return append_ascii(out, "<null>");
     case Variant::BOOL: return append_ascii(out, bool(value) ? "true" : "false");
-    case Variant::INT: return append_int(out, value.to_int());
-    case Variant::FLOAT: return append_number(out, value.to_float());
+    case Variant::INT: return append_int(out, value);
+    case Variant::FLOAT: return append_number(out, value);
     case Variant::STRING:
     case Variant::STRING_NAME:
     case Variant::NODE_PATH: {
         String text = value;
         if (quoted) return append(out, text);
-        out += text.view();
+        out += engine::view(text);
         return;
     }
     case Variant::VECTOR2: return append(out, Vector2(value));
@@ -236,7 +237,7 @@ void append_value(Text &out, const Variant &value, bool quoted, int depth) {
         out += ')';
         return;
     case Variant::OBJECT: return append_object(out, value);
-    case Variant::CALLABLE: out += String(value.operator Callable()).view(); return;
+    case Variant::CALLABLE: out += engine::view(engine::Inside::text(value.operator Callable())); return;
     case Variant::SIGNAL: return append_signal(out, value);
     case Variant::DICTIONARY: return append_dictionary(out, value, depth);
     case Variant::ARRAY: return append_array(out, value, depth);
@@ -273,10 +274,10 @@ Color::operator String() const { return engine::text_of(*this); }
 String Variant::stringify() const {
     if (type == STRING) return in_place<String>();
     if (type == STRING_NAME) return in_place<StringName>().text();
-    if (type == NODE_PATH) return in_place<NodePath>().text();
+    if (type == NODE_PATH) return in_place<NodePath>().path;
     engine::Text out;
     engine::append_value(out, *this);
-    return String(out);
+    return engine::Inside::text(out);
 }
 
 namespace {
@@ -379,7 +380,7 @@ const char *append_formatted(engine::Text &out, const Directive &how, char32_t k
     case 'o': {
         if (!is_number(value)) return "a number is required";
         const int base = kind == 'd' ? 10 : kind == 'o' ? 8 : 16;
-        append_signed(out, how, engine::Text(String::num_int64(value.to_int(), base, kind == 'X').view()), true);
+        append_signed(out, how, engine::Text(engine::view(String::num_int64(value, base, kind == 'X'))), true);
         return nullptr;
     }
     case 'f':
@@ -429,11 +430,11 @@ const char *format_into(engine::Text &out, std::u32string_view format, const Var
 String vformat_array(const String &format, const Variant *const *values, int count) {
     engine::Text out;
     out.reserve(size_t(format.length()) + 16 * size_t(count));
-    if (const char *fault = format_into(out, format.view(), values, count)) {
+    if (const char *fault = format_into(out, engine::view(format), values, count)) {
         ERR_PRINT("String formatting error: " + String(fault) + ": " + format);
         return fault;
     }
-    return String(out);
+    return engine::Inside::text(out);
 }
 
 String String::operator%(const Variant &values) const {

@@ -106,10 +106,7 @@ Dictionary Time::get_time_zone_from_system() const {
 }
 
 int64_t Time::get_unix_time_from_datetime_dict(const Dictionary &datetime) const {
-    auto part = [&](const Variant &name, int fallback) {
-        const Variant *value = datetime.find(name);
-        return value ? int(*value) : fallback;
-    };
+    auto part = [&](const Variant &name, int fallback) { return int(datetime.get(name, fallback)); };
     std::tm parts{};
     parts.tm_year = part("year", 1970) - 1900;
     parts.tm_mon = part("month", 1) - 1;

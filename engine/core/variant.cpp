@@ -75,6 +75,7 @@ constexpr bool begins_with_count(Variant::Type type) {
 } // namespace
 
 void Variant::assign(const Variant &other) {
+    internal::check_assignment(this, &other, true);
     if (this == &other) return;
     Variant old(static_cast<Variant &&>(*this)); // destroyed last: it may contain the new value
     if (is_plain(other.type))
@@ -242,7 +243,7 @@ bool Variant::operator<(const Variant &other) const {
     }
     if (type != other.type) return type < other.type;
     switch (type) {
-    case NODE_PATH: return in_place<NodePath>().text() < other.in_place<NodePath>().text();
+    case NODE_PATH: return in_place<NodePath>().path < other.in_place<NodePath>().path;
     case OBJECT: return object.id < other.object.id;
     case VECTOR2: return in_place<Vector2>() < other.in_place<Vector2>();
     case VECTOR2I: return in_place<Vector2i>() < other.in_place<Vector2i>();
@@ -297,7 +298,7 @@ uint32_t Variant::hash() const {
     }
     case STRING: return uint32_t(in_place<String>().hash());
     case STRING_NAME: return uint32_t(in_place<StringName>().hash());
-    case NODE_PATH: return uint32_t(in_place<NodePath>().text().hash());
+    case NODE_PATH: return uint32_t(in_place<NodePath>().path.hash());
     case OBJECT: return hash_int(object.id);
     case VECTOR2: return mix(&in_place<Vector2>().x, 2);
     case VECTOR2I: {

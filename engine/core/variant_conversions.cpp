@@ -39,6 +39,11 @@ double Variant::float_of_other() const {
 Variant::operator ObjectID() const { return ObjectID(type == OBJECT ? object.id : uint64_t(to_int())); }
 
 Variant::operator Object *() const {
+    Object *found = get_validated_object();
+    if (unlikely(!found && get_object_id())) ERR_PRINT("This object was freed: use get_validated_object().");
+    return found;
+}
+Object *Variant::get_validated_object() const {
     if (type != OBJECT || !object.id) return nullptr;
     return object.counted ? object.counted : ObjectDB::get_instance(object.id);
 }

@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "engine/core/names.h"
 #include "engine/render/text/text.h"
 
@@ -28,7 +29,7 @@ bool is_letter(char32_t code) {
 // Makes a pasted text fit one line: line breaks and tabs become spaces, other control characters are dropped.
 String as_one_line(const String &text) {
     String line;
-    for (char32_t code : text.view()) {
+    for (char32_t code : engine::view(text)) {
         if (code == '\n' || code == '\t')
             line += U' ';
         else if (code >= 32 && code != 127)

@@ -1,4 +1,5 @@
 #include "engine/net/addresses.h"
+#include "engine/core/inside.h"
 
 #include <godot_cpp/classes/ip.hpp>
 
@@ -19,7 +20,7 @@ bool parse_ipv4(const godot::String &text, uint32_t &address) {
     }
     uint32_t numbers = 0;
     int parts = 1, number = -1, digits = 0;
-    for (char32_t c : text.view()) {
+    for (char32_t c : engine::view(text)) {
         if (c == '.') {
             if (number < 0 || ++parts > 4) return false;
             numbers = numbers << 8 | uint32_t(number);

@@ -1,5 +1,6 @@
 #include <godot_cpp/classes/http_request.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/names.h"
 #include "engine/net/transfer.h"
 
@@ -37,19 +38,19 @@ Error HTTPRequest::request(const String &url, const PackedStringArray &custom_he
     if (!is_inside_tree()) return ERR_UNCONFIGURED;
     if (transfer) return ERR_BUSY;
     auto next = std::make_shared<engine::Transfer>();
-    next->url = url.utf8().str();
+    next->url = engine::utf8(url);
     next->post = method == HTTPClient::METHOD_POST;
-    next->body = request_data.utf8().str();
+    next->body = engine::utf8(request_data);
     if (!engine::is_web_address(next->url) || (method != HTTPClient::METHOD_GET && !next->post) ||
         (!next->post && !next->body.empty()))
         return ERR_INVALID_PARAMETER;
     for (const String &header : custom_headers) {
-        const std::string line = header.utf8().str();
+        const std::string line = engine::utf8(header);
         // Text from outside must not be able to add further headers.
         if (line.find_first_of(std::string_view("\r\n\0", 3)) != line.npos) return ERR_INVALID_PARAMETER;
         next->headers.push_back(line);
     }
-    next->agent = String(ProjectSettings::get_singleton()->get_setting("application/config/name", "")).utf8().str();
+    next->agent = engine::utf8(ProjectSettings::get_singleton()->get_setting("application/config/name", ""));
     if (body_size_limit >= 0) next->longest_answer = size_t(body_size_limit);
     next->timeout_ms = timeout > 0 ? MAX(int64_t(timeout * 1000), int64_t(1)) : 0;
     next->status = HTTPClient::STATUS_RESOLVING;

@@ -1,5 +1,6 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/names.h"
 #include "engine/core/service.h"
 #include "engine/net/remote_call.h"
@@ -23,7 +24,7 @@ bool append_path(std::string &path, const Node *node, const Node *root) {
     if (node == root) return true;
     if (!append_path(path, node->get_parent(), root)) return false;
     if (!path.empty()) path += '/';
-    path += String(node->get_name()).utf8().str();
+    path += engine::utf8(node->get_name());
     return true;
 }
 

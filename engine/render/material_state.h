@@ -17,7 +17,7 @@ struct MaterialState {
         id = ++last;
     }
     void set_text(const std::shared_ptr<const TranslatedShader> &new_text,
-                  const std::unordered_map<godot::StringName, godot::Variant> &values) {
+                  const std::unordered_map<godot::StringName, godot::Variant, godot::internal::NameHash> &values) {
         block.set_shader(new_text, values);
         text = new_text;
         shader = text ? SceneShader::of(text) : nullptr;

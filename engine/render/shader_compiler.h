@@ -90,7 +90,7 @@ public:
 
     // Switches to another shader: takes its values from `values`, or the shader's defaults where there are none.
     void set_shader(std::shared_ptr<const TranslatedShader> shader,
-                    const std::unordered_map<godot::StringName, godot::Variant> &values);
+                    const std::unordered_map<godot::StringName, godot::Variant, godot::internal::NameHash> &values);
     void set_value(const godot::StringName &name,
                    const godot::Variant &value); // nil: the default; unknown names are ignored
     const std::shared_ptr<const TranslatedShader> &get_shader() const { return shader; }

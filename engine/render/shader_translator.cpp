@@ -512,7 +512,7 @@ vec4 engine_smoothstep(float a, float b, vec4 x) { return engine_smoothstep(vec4
 
 bool TranslatedShader::has_mode(const char *mode) const {
     for (const StringName &name : render_modes)
-        if (name == mode) return true;
+        if (String(name) == mode) return true;
     return false;
 }
 

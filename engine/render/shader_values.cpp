@@ -105,7 +105,7 @@ static int numbers_of(const Variant &value, float (&out)[16]) {
     switch (value.get_type()) {
     case Variant::BOOL:
     case Variant::INT:
-    case Variant::FLOAT: out[0] = float(value.to_float()); return 1;
+    case Variant::FLOAT: out[0] = float(value); return 1;
     case Variant::VECTOR2: {
         Vector2 v = value;
         return vector({v.x, v.y});
@@ -210,7 +210,7 @@ MaterialBlock::~MaterialBlock() {
 }
 
 void MaterialBlock::set_shader(std::shared_ptr<const TranslatedShader> new_shader,
-                               const std::unordered_map<StringName, Variant> &values) {
+                               const std::unordered_map<StringName, Variant, internal::NameHash> &values) {
     shader = std::move(new_shader);
     bytes.assign(shader ? size_t(shader->block_size) : 0, 0);
     textures.assign(shader ? size_t(shader->sampler_count) : 0, nullptr);

@@ -1,5 +1,6 @@
 // How nodes are found: by name, path, owner and group.
 
+#include "engine/core/inside.h"
 #include "engine/core/names.h"
 #include "engine/scene/node_rare.h"
 #include "engine/scene/tree_state.h"
@@ -23,16 +24,14 @@ StringName next_name(const StringName &core) {
 // Returns "Needle" for "@Needle@7".
 StringName name_core(const StringName &name) {
     if (!name.begins_with("@")) return name;
-    return name.text().get_slice("@", 1);
+    return String(name).get_slice("@", 1);
 }
 
 String clean_name(const String &name) {
-    String result = name;
-    for (int64_t i = 0; i < name.length(); i++) {
-        char32_t c = name[i];
-        if (c == '.' || c == ':' || c == '@' || c == '/' || c == '"' || c == '%') result.set(i, '_');
-    }
-    return result;
+    std::u32string result(engine::view(name));
+    for (char32_t &c : result)
+        if (c == '.' || c == ':' || c == '@' || c == '/' || c == '"' || c == '%') c = '_';
+    return engine::Inside::text(result);
 }
 
 } // namespace
@@ -107,11 +106,11 @@ void Node::name_among_siblings(Node *child, bool readable) {
 }
 
 Node *Node::get_node_or_null(const NodePath &path) const {
-    const String &text = path.text();
+    const String &text = engine::Inside::text(path);
     if (text.is_empty()) return nullptr;
     Node *node = const_cast<Node *>(this);
     if (!text.contains("/") && !text.begins_with(".")) return node->find_child_by_name(text);
-    std::vector<StringName> names = path.names();
+    std::vector<StringName> names = engine::Inside::names(path);
     size_t i = 0;
     if (path.is_absolute()) {
         if (!tree) return nullptr;
@@ -120,8 +119,8 @@ Node *Node::get_node_or_null(const NodePath &path) const {
         if (i < names.size() && names[i++] != node->get_name()) return nullptr;
     }
     for (; node && i < names.size(); i++) {
-        if (names[i].is_empty() || names[i] == ".") continue;
-        node = names[i] == ".." ? node->parent : node->find_child_by_name(names[i]);
+        if (names[i].is_empty() || String(names[i]) == ".") continue;
+        node = String(names[i]) == ".." ? node->parent : node->find_child_by_name(names[i]);
     }
     return node;
 }
@@ -129,7 +128,8 @@ Node *Node::get_node_or_null(const NodePath &path) const {
 Node *Node::get_node_internal(const NodePath &path) const {
     Node *node = get_node_or_null(path);
     ERR_FAIL_COND_V_MSG(!node, nullptr,
-                        String("Node not found: \"") + path.text() + "\" (from \"" + get_path().text() + "\").");
+                        String("Node not found: \"") + engine::Inside::text(path) + "\" (from \"" + String(get_path()) +
+                            "\").");
     return node;
 }
 

@@ -8,7 +8,7 @@
 
 namespace godot {
 
-using NameIndex = std::unordered_map<StringName, Node *>;
+using NameIndex = std::unordered_map<StringName, Node *, internal::NameHash>;
 
 // Data that few nodes have, kept apart so that all others stay small.
 struct Node::Rare {

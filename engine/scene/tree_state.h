@@ -50,7 +50,7 @@ struct TreeState {
         std::vector<Node *> nodes;
         uint64_t sorted_at = 0; // value of `moves` when the group was sorted; 0: not sorted
     };
-    std::unordered_map<godot::StringName, Group> groups;
+    std::unordered_map<godot::StringName, Group, godot::internal::NameHash> groups;
     uint64_t moves = 1;
 
     void join_group(Node *node, const godot::StringName &group);

@@ -1,5 +1,6 @@
 #include <godot_cpp/classes/tween.hpp>
 
+#include "engine/core/inside.h"
 #include "engine/core/names.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
@@ -39,8 +40,8 @@ Vector2 mix(const Vector2 &a, const Vector2 &b, double w) { return {mix(a.x, b.x
 
 Variant mix(const Variant &a, const Variant &b, double w) {
     switch (a.get_type()) {
-    case Variant::INT: return int64_t(Math::round(Math::lerp(a.to_float(), b.to_float(), w)));
-    case Variant::FLOAT: return Math::lerp(a.to_float(), b.to_float(), w);
+    case Variant::INT: return int64_t(Math::round(Math::lerp(double(a), double(b), w)));
+    case Variant::FLOAT: return Math::lerp(double(a), double(b), w);
     case Variant::VECTOR2: return mix(Vector2(a), Vector2(b), w);
     case Variant::VECTOR2I: {
         const Vector2 between = mix(Vector2(Vector2i(a)), Vector2(Vector2i(b)), w);
@@ -67,8 +68,8 @@ Variant mix(const Variant &a, const Variant &b, double w) {
 
 Variant sum(const Variant &a, const Variant &b) {
     switch (a.get_type()) {
-    case Variant::INT: return a.to_int() + b.to_int();
-    case Variant::FLOAT: return a.to_float() + b.to_float();
+    case Variant::INT: return int64_t(a) + int64_t(b);
+    case Variant::FLOAT: return double(a) + double(b);
     case Variant::VECTOR2: return Vector2(a) + Vector2(b);
     case Variant::VECTOR2I: return Vector2i(a) + Vector2i(b);
     case Variant::RECT2: return Rect2(Rect2(a).position + Rect2(b).position, Rect2(a).size + Rect2(b).size);
@@ -85,8 +86,8 @@ Variant sum(const Variant &a, const Variant &b) {
 Variant converted(const Variant &value, Variant::Type type) {
     if (value.get_type() == type) return value;
     switch (type) {
-    case Variant::INT: return value.to_int();
-    case Variant::FLOAT: return value.to_float();
+    case Variant::INT: return int64_t(value);
+    case Variant::FLOAT: return double(value);
     case Variant::VECTOR2: return Vector2(value);
     case Variant::VECTOR2I: return Vector2i(value);
     case Variant::VECTOR3: return value.operator Vector3();
@@ -96,7 +97,7 @@ Variant converted(const Variant &value, Variant::Type type) {
 }
 
 int component_of(const StringName &name) {
-    const String &text = name.text();
+    const String &text = engine::Inside::text(name);
     if (text.length() != 1) return -1;
     switch (text[0]) {
     case 'x':
@@ -180,7 +181,7 @@ Ref<PropertyTweener> Tween::tween_property(Object *object, const NodePath &prope
     tweener->target = ObjectID(object->get_instance_id());
 
     // The path may name a component: "rotation:z". With an empty node part it is ":rotation:z".
-    const PackedStringArray parts = property.text().trim_prefix(":").split(":");
+    const PackedStringArray parts = engine::Inside::text(property).trim_prefix(":").split(":");
     tweener->property = parts[0];
     const Variant whole = object->get(tweener->property);
     bool found = whole.get_type() != Variant::NIL;
@@ -190,7 +191,7 @@ Ref<PropertyTweener> Tween::tween_property(Object *object, const NodePath &prope
         tweener->is_rotation = tweener->property == ENGINE_NAME("rotation");
     }
     ERR_FAIL_COND_V_MSG(!found, tweener,
-                        String("\"") + object->get_class() + "\" has no property \"" + property.text() +
+                        String("\"") + object->get_class() + "\" has no property \"" + engine::Inside::text(property) +
                             "\" to tween.");
     add(tweener);
     return tweener;
@@ -217,7 +218,7 @@ Ref<MethodTweener> Tween::tween_method(const Callable &method, const Variant &fr
     tweener->from = from;
     tweener->to = converted(to, from.get_type() == Variant::INT && to.get_type() == Variant::FLOAT ? Variant::FLOAT
                                                                                                    : from.get_type());
-    if (tweener->to.get_type() == Variant::FLOAT) tweener->from = from.to_float();
+    if (tweener->to.get_type() == Variant::FLOAT) tweener->from = double(from);
     tweener->duration = duration;
     tweener->transition = transition;
     tweener->ease = ease;
@@ -401,7 +402,7 @@ void PropertyTweener::read_start(const Object *object) {
     }
     if (component >= 0 && is_rotation) {
         // Drops whole turns: nobody sees them, and an angle that grows for days would lose precision.
-        const double angle = start.to_float(), turns = angle / Math::TAU;
+        const double angle = double(start), turns = angle / Math::TAU;
         start = angle - std::trunc(turns + std::copysign(1e-4, turns)) * Math::TAU;
     }
     goal = sum(start, to);
@@ -409,7 +410,7 @@ void PropertyTweener::read_start(const Object *object) {
 
 void PropertyTweener::write(Object *object, const Variant &value) const {
     if (component < 0) return object->set(property, value);
-    const real_t part_value = real_t(value.to_float());
+    const real_t part_value = real_t(value);
     object->set(property, with_component(object->get(property), component, [&](real_t &part) { part = part_value; }));
 }
 

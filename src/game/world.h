@@ -109,8 +109,7 @@ public:
     void save_now();
     int level_of(const String &id) const { return levels.get(id, 0); }
     template <typename T> T *station(const String &id) const { // null: not built, freed, or of another type
-        const Variant built = stations.get(id, Variant());
-        return built.get_type() == Variant::OBJECT ? Object::cast_to<T>(built) : nullptr;
+        return Object::cast_to<T>(stations.get(id, Variant()).get_validated_object());
     }
 
     // ----------------------------------------------------------------------------------------------------- life cycle

@@ -1,6 +1,7 @@
 // Save files with damaged values: SOWBROOK_RECORDS of them, from number SOWBROOK_FIRST on, SOWBROOK_JOBS at a time.
 // A number always gives the same damage.
 
+#include "engine/core/inside.h"
 #include "src/game/record.h"
 #include "tests/endurance/game.h"
 
@@ -54,7 +55,7 @@ struct Value {
         if (text == "[")
             for (const Variant &part : Array(from)) parts.emplace_back(part);
         if (text == "{")
-            for (const auto &part : Dictionary(from)) parts.emplace_back(part.value(), json_of(part.key()));
+            for (const auto &part : engine::entries(from)) parts.emplace_back(part.value, json_of(part.key));
     }
     size_t size() const {
         size_t all = 1;

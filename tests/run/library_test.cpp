@@ -33,7 +33,7 @@ TEST_F(Library, MakesItsClassesKnownAtTheSceneLevelOnly) {
 
     EXPECT_TRUE(ClassDB::class_exists("Mowstead") && ClassDB::class_exists("Main"));
     for (const String &name : ClassDB::get_class_list()) {
-        SCOPED_TRACE(name.utf8().str());
+        SCOPED_TRACE(name.utf8().get_data());
         EXPECT_EQ(ClassDB::class_get_api_type(name),
                   of_the_engine.has(name) ? ClassDB::API_CORE : ClassDB::API_EXTENSION);
         EXPECT_TRUE(name == "Object" || ClassDB::class_exists(ClassDB::get_parent_class(name)));

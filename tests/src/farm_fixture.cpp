@@ -131,7 +131,7 @@ void FarmTest::start_shell(const std::vector<std::string> &switches) {
 
 World *FarmTest::build(const Dictionary &farm, const std::vector<std::string> &switches) {
     tear_down_farm();
-    save->data = farm;
+    save->data = Dictionary(farm); // a copy, as `farm` may be save->data itself
     if (!main) start_shell(switches);
     return build_current();
 }

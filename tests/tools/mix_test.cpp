@@ -1,6 +1,7 @@
 // The sound manager and the sounds together.
 
 #include "engine/audio/wav.h"
+#include "engine/core/inside.h"
 #include "engine/program/program.h"
 #include "source_dir.h"
 #include "src/game/callable_helpers.h"
@@ -29,15 +30,16 @@ std::string text_of(const String &text) { return text.utf8().get_data(); }
 std::set<std::string> used_files(const Sfx *sfx) {
     std::set<std::string> used;
     auto use = [&](const Ref<AudioStream> &stream) { used.insert(text_of(stream->get_path())); };
-    for (const auto &entry : Sfx::DEF()) {
-        const Dictionary record = entry.value();
-        const Array streams = sfx->streams.get(entry.key(), Array());
+    for (const auto &entry : engine::entries(Sfx::DEF())) {
+        const Dictionary record = entry.value;
+        const Array streams = sfx->streams.get(entry.key, Array());
         const int64_t listed = record.has("files") ? Array(record["files"]).size() : int64_t(record.get("n", 1));
-        EXPECT_EQ(streams.size(), listed) << text_of(entry.key());
+        EXPECT_EQ(streams.size(), listed) << text_of(entry.key);
         for (const Variant &stream : streams) use(stream);
     }
     EXPECT_EQ(sfx->beds.size(), Sfx::AMBIENT().size());
-    for (const auto &entry : sfx->beds) use(vcast<AudioStreamPlayer>(Array(entry.value())[0])->get_stream());
+    for (const auto &entry : engine::entries(sfx->beds))
+        use(vcast<AudioStreamPlayer>(Array(entry.value)[0])->get_stream());
     const auto *music = vcast<AudioStreamPlayer>(sfx->music[0]);
     EXPECT_TRUE(music->is_playing()); // from the title screen on
     if (music->is_playing()) use(music->get_stream());

@@ -1,4 +1,5 @@
 #include "tools/pace/pace.h"
+#include "engine/core/inside.h"
 
 #include "src/game/farm_data.h"
 #include "src/texts.h"
@@ -63,7 +64,7 @@ public:
                     {index.at(req.substr(0, split)), split == req.npos ? 1 : std::stoi(req.substr(split + 1))});
             }
         }
-        for (auto e : FarmData::PRICE()) price[text(e.key())] = e.value();
+        for (const auto &e : engine::entries(FarmData::PRICE())) price[text(e.key)] = e.value;
     }
 
     static std::string text(const Variant &value) { return String(value).utf8().get_data(); }
@@ -81,7 +82,7 @@ public:
         for (const Variant &cost : Array(record["costs"])) node.costs.push_back(cost);
         node.kinds = texts(record.get("products", record.get("kinds", Array())));
         if (node.kinds.empty() && !node.product.empty()) node.kinds = {node.product};
-        for (auto e : Dictionary(record.get("recipe", Dictionary()))) node.recipe[text(e.key())] = e.value();
+        for (const auto &e : engine::entries(record.get("recipe", Dictionary()))) node.recipe[text(e.key)] = e.value;
         node.yield = record.get("yield", 1);
         node.land_level = FarmData::land_level(record["id"]);
         index[node.id] = int(nodes.size());
@@ -312,8 +313,8 @@ struct Market {
     std::map<std::string, int> sites_of;                    // by area
 
     explicit Market(Farm &farm) : farm(farm) {
-        for (auto e : FarmData::EXTRAS()) {
-            const Array row = e.value();
+        for (const auto &e : engine::entries(FarmData::EXTRAS())) {
+            const Array row = e.value;
             if (row[1] == "field") continue;
             types.push_back({Farm::text(row[4]), Farm::text(row[3])});
         }

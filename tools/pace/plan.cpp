@@ -74,8 +74,8 @@ Times::Times() {
 
 // What a farm must own at least once `id` has this level, or is on offer (level 0).
 void Times::need(const String &id, int level, Dictionary &levels) {
-    const Variant *known = levels.find(id);
-    if (known && int(*known) >= level) return;
+    const bool known = levels.has(id);
+    if (known && int(levels[id]) >= level) return;
     levels[id] = level;
     if (known) return;
     const Dictionary node = by_id.get(id, Dictionary());

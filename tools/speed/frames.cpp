@@ -6,6 +6,7 @@
 #include "src/game/save.h"
 #include "src/game/sky.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 #include "tools/speed/parts.h"
 #include "tools/speed/report.h"
 #include "tools/speed/timed_game.h"

@@ -23,7 +23,7 @@ void add_font(const Font *font, FontChain &chain, int depth) {
     add_face(font->_get_face(), chain);
     if (depth == DEEPEST) return;
     for (const Variant &entry : font->get_fallbacks())
-        if (const Font *fallback = Object::cast_to<Font>(entry.operator Object *()))
+        if (const Font *fallback = Object::cast_to<Font>(entry.get_validated_object()))
             add_font(fallback, chain, depth + 1);
 }
 

@@ -1,3 +1,5 @@
+#include "engine/core/inside.h"
+
 #include <engine/render/text/text_shape.h>
 
 #include <fribidi.h>
@@ -48,7 +50,7 @@ struct Shaper {
     std::vector<hb_script_t> scripts; // for each code point
     hb_buffer_t *buffer = hb_buffer_create();
 
-    explicit Shaper(ShapedText &result) : result(result), text(result.text.view()) {
+    explicit Shaper(ShapedText &result) : result(result), text(engine::view(result.text)) {
         levels.resize(text.size());
         face_of.resize(text.size());
         scripts.resize(text.size());
@@ -183,12 +185,12 @@ struct Shaper {
 // Replaces control characters, which fonts would show as a box.
 String without_controls(const String &text) {
     auto bad = [](char32_t c) { return (c < ' ' && c != '\n') || c == 0x7F || c == 0x2028 || c == 0x2029; };
-    std::u32string_view view = text.view();
+    std::u32string_view view = engine::view(text);
     if (std::none_of(view.begin(), view.end(), bad)) return text;
     std::u32string clean(view);
     for (char32_t &c : clean)
         if (bad(c)) c = c == '\t' || c >= 0x2028 ? U' ' : U'\u200B';
-    return String(std::u32string_view(clean));
+    return engine::Inside::text({clean});
 }
 
 struct Key {

@@ -187,7 +187,9 @@ void Net::_send(int peer, const String &type, const Dictionary &fields) {
     if (!online() && type != "join_req" && type != "bye") return;
     if (is_host() && !accepted.has(peer) && type != "join_no" && type != "who") return;
 
-    if (is_host() || peer == HOST)
+    const int next = is_host() ? peer : HOST;
+    if (!_is_linked(next)) return; // somebody who has just left, or a room that is only shown
+    if (next == peer)
         rpc_id(peer, "_m", type, fields);
     else
         rpc_id(HOST, "_m", "fwd", D({{"to", peer}, {"t", type}, {"d", fields}}));

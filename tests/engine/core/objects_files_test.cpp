@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "objects_fixture.h"
 
 #include "engine/core/extension.h"
@@ -40,7 +41,7 @@ void store(const char *path, const String &text) {
 TEST_F(Files, WhatIsWrittenIsRead) {
     const String text = "Hühner · ب\n★";
     store("user://farm.json", text);
-    EXPECT_EQ(read("user/farm.json"), text.utf8().str());
+    EXPECT_EQ(read("user/farm.json"), engine::utf8(text));
     EXPECT_EQ(FileAccess::get_file_as_string("user://farm.json"), text);
 
     // A file that is still being written is open to readers: error reports read the live log.
@@ -189,7 +190,7 @@ TEST_F(Files, OlderLogsStayBesideTheNewOne) {
     PackedStringArray names = DirAccess::get_files_at("user://logs");
     EXPECT_EQ(names.size(), 4);
     for (const String &name : names)
-        if (name.begins_with("godot_")) older += read("user/logs/" + name.utf8().str());
+        if (name.begins_with("godot_")) older += read("user/logs/" + engine::utf8(name));
     EXPECT_EQ(older, "run 3\nrun 4\nrun 5\n") << "in the order of their names";
 }
 
@@ -333,7 +334,7 @@ protected:
 
 public:
     StringName _get_message(const StringName &source, const StringName &) const override {
-        return source == "egg" ? StringName("Ei") : StringName();
+        return source == StringName("egg") ? StringName("Ei") : StringName();
     }
 };
 

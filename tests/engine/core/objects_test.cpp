@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "objects_fixture.h"
 
 #include <godot_cpp/classes/resource.hpp>
@@ -39,7 +40,7 @@ public:
     ~Animal() override {
         // Nobody can find the object from here on, but its own members still work.
         events.push_back(ObjectDB::get_instance(get_instance_id()) ? "still found" : "not found");
-        EXPECT_TRUE(Variant(this).is_null());
+        EXPECT_FALSE(Variant(this).get_validated_object());
     }
     int work_done(int amount) { return done += amount; }
     int add(int a, int b, int c) { return a + b + c; }
@@ -206,8 +207,8 @@ TEST_F(Objects, ReferencesKeepAliveAndEndOnce) {
     box.unref();
     memdelete(keeper);
     EXPECT_EQ(ObjectDB::get_instance(id), nullptr);
-    EXPECT_EQ(Stable::Box::last_words.get_object_id(), id);
-    EXPECT_TRUE(Stable::Box::last_words.is_null());
+    EXPECT_EQ(engine::Inside::object_id(Stable::Box::last_words), id);
+    EXPECT_FALSE(Stable::Box::last_words.get_validated_object());
 }
 
 TEST_F(Objects, CallsByName) {
@@ -504,7 +505,7 @@ TEST_F(Objects, HandlersMustTakeWhatArrives) {
 
 TEST_F(Objects, BoundArgumentsFollowTheCallers) {
     Callable told(new FunctionCallable(nullptr, [](const Variant **arguments, int count) {
-        for (int i = 0; i < count; i++) events.push_back(String(*arguments[i]).utf8().str());
+        for (int i = 0; i < count; i++) events.push_back(engine::utf8(String(*arguments[i])));
     }));
     told.bind("b", "c").call("a");
     EXPECT_EQ(events, (Events{"a", "b", "c"}));

@@ -1,3 +1,5 @@
+#include "engine/core/inside.h"
+
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
@@ -11,7 +13,7 @@ using namespace godot;
 
 namespace {
 
-std::string plain(const Variant &value) { return value.stringify().utf8().str(); }
+std::string plain(const Variant &value) { return engine::utf8(value.stringify()); }
 
 // A comparison for sort_custom.
 struct Comparison : CallableCustom {
@@ -61,8 +63,8 @@ TEST(Containers, HandlesShareTheirContent) {
     EXPECT_EQ(list.size(), 3);
     Array(Dictionary(record.duplicate(true))["list"]).append(4);
     EXPECT_EQ(list.size(), 3);
-    EXPECT_TRUE(list.duplicate() == list && !list.duplicate().is_same_instance(list) &&
-                Array(record["list"]).is_same_instance(list));
+    EXPECT_TRUE(list.duplicate() == list && !UtilityFunctions::is_same(list.duplicate(), list) &&
+                UtilityFunctions::is_same(record["list"], list));
 }
 
 TEST(Containers, DictionaryKeepsItsOrder) {
@@ -91,9 +93,9 @@ TEST(Containers, DictionaryKeepsItsOrder) {
     }
     ASSERT_EQ(size_t(numbers.size()), expected.size());
     size_t at = 0;
-    for (const auto &entry : numbers) {
-        ASSERT_EQ(int64_t(entry.key()), expected[at++]);
-        if (at % 2) numbers.erase(entry.key());
+    for (const auto &entry : engine::entries(numbers)) {
+        ASSERT_EQ(int64_t(entry.key), expected[at++]);
+        if (at % 2) numbers.erase(entry.key);
     }
     EXPECT_EQ(size_t(numbers.size()), expected.size() / 2);
     EXPECT_EQ(int64_t(numbers.keys()[0]), expected[1]);
@@ -164,8 +166,8 @@ TEST(Containers, FreedObjectsKeepTheirIdentity) {
         ASSERT_FALSE(d.has(others.back()));
     }
     EXPECT_EQ(d["value"].get_type(), Variant::OBJECT);
-    EXPECT_TRUE(d["value"].is_null() && d["value"].operator Object *() == nullptr && !d["value"].booleanize());
-    EXPECT_EQ(d["value"].get_object_id(), id);
+    EXPECT_TRUE(!d["value"].get_validated_object() && !d["value"].booleanize());
+    EXPECT_EQ(engine::Inside::object_id(d["value"]), id);
     EXPECT_FALSE(UtilityFunctions::is_instance_valid(key));
     EXPECT_TRUE(d.has(key) && d.erase(key) && !d.has(key));
     for (Object *other : others) memdelete(other);
@@ -257,7 +259,7 @@ TEST(Containers, SortingIsStableAndSurvivesNonsense) {
         entries.sort_custom(Callable(new Comparison(answer)));
         ASSERT_EQ(entries.size(), 1000);
         std::vector<bool> seen(1000);
-        for (const Variant &entry : entries) seen[size_t(Array(entry)[1].to_int())] = true;
+        for (const Variant &entry : entries) seen[size_t(int64_t(Array(entry)[1]))] = true;
         EXPECT_EQ(std::count(seen.begin(), seen.end(), true), 1000);
     }
     Array mixed = Array::make(10, 2.5, -1, 3);
@@ -342,8 +344,8 @@ TEST(PackedArrays, AreValuesAndReadBytesSafely) {
     packet.resize(6);
     Variant sent = packet;
     packet.encode_u32(1, 0x01020304);
-    EXPECT_EQ(packet.hex_encode().utf8().str(), "000403020100");
-    EXPECT_EQ(sent.operator PackedByteArray().hex_encode().utf8().str(), "000000000000");
+    EXPECT_EQ(engine::utf8(packet.hex_encode()), "000403020100");
+    EXPECT_EQ(engine::utf8(PackedByteArray(sent).hex_encode()), "000000000000");
     EXPECT_EQ(packet.decode_u16(3), 0x0102);
     packet.encode_s16(0, -2);
     EXPECT_EQ(packet.decode_s16(0), -2);
@@ -359,6 +361,6 @@ TEST(PackedArrays, AreValuesAndReadBytesSafely) {
     PackedStringArray words{"egg"};
     words[1] = "lost";
     EXPECT_TRUE(empty[0] == 0 && packet[-1] == 0 && words[1].is_empty() && words.size() == 1);
-    EXPECT_EQ(PackedByteArray({1, 2, 3, 4}).slice(1, -1).hex_encode().utf8().str(), "0203");
-    EXPECT_EQ(PackedByteArray({'a', 0xFF, 0, 'b'}).get_string_from_utf8().utf8().str(), "a\uFFFD");
+    EXPECT_EQ(engine::utf8(PackedByteArray({1, 2, 3, 4}).slice(1, -1).hex_encode()), "0203");
+    EXPECT_EQ(engine::utf8(PackedByteArray({'a', 0xFF, 0, 'b'}).get_string_from_utf8()), "a\uFFFD");
 }

@@ -1,3 +1,5 @@
+#include "engine/core/inside.h"
+
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -10,7 +12,7 @@ using namespace godot;
 
 namespace {
 
-std::string plain(const String &text) { return text.utf8().str(); }
+std::string plain(const String &text) { return engine::utf8(text); }
 
 Variant example() {
     Dictionary record;

@@ -1,3 +1,5 @@
+#include "engine/core/inside.h"
+
 #include <godot_cpp/classes/geometry2d.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -128,8 +130,8 @@ TEST(Colors, Arithmetic) {
     EXPECT_FLOAT_EQ(glass.lightened(0.5f).a, glass.a);
     EXPECT_FLOAT_EQ(Color(1, 1, 1).darkened(-0.1f).r, 1.1f);
     EXPECT_EQ(Color(2, -1, 0.5f, std::nanf("")).to_rgba32(), 0xFF008000u);
-    EXPECT_EQ(Color("#1a2b3c").to_html(false).utf8().str(), "1a2b3c");
-    EXPECT_EQ(Color("1a2b3c").to_html().utf8().str(), "1a2b3cff");
+    EXPECT_EQ(engine::utf8(Color("#1a2b3c").to_html(false)), "1a2b3c");
+    EXPECT_EQ(engine::utf8(Color("1a2b3c").to_html()), "1a2b3cff");
     EXPECT_TRUE(Color("bad") == Color::html("bbaadd") && Color("12345") == Color() && Color("xyzxyz") == Color());
     RandomNumberGenerator random;
     random.set_seed(2);

@@ -124,7 +124,8 @@ public:
     Ref<Image> draw() {
         Ref<ViewportTexture> texture = viewport->get_texture(); // it is drawn only if somebody has its texture
         tree->_run_frame(1.0 / 60);
-        return image = texture->get_image();
+        image = texture->get_image();
+        return image;
     }
     uint32_t pixel(int x, int y) const { return image->get_pixel(x, y).to_rgba32(); } // after draw(), 0xRRGGBBAA
     int red(int x, int y) const { return int(pixel(x, y) >> 24); }

@@ -34,7 +34,7 @@ protected:
 
 public:
     StringName _get_message(const StringName &source, const StringName &) const override {
-        return source == "PLAY" ? StringName("العب الآن") : StringName();
+        return source == StringName("PLAY") ? StringName(String(U"العب الآن")) : StringName();
     }
 };
 

@@ -176,7 +176,7 @@ TEST_F(TextTest, BearsAnything) {
         f.autowrap = TextServer::AutowrapMode(random(4));
         f.overrun = TextServer::OverrunBehavior(random(5));
         f.direction = TextServer::Direction(random(3));
-        Text block = lay_out_text(String(std::u32string_view(text)), f);
+        Text block = lay_out_text(String(text.c_str()), f);
         ASSERT_FALSE(block->lines.empty());
         EXPECT_EQ(block->lines.back().end, int(text.size()));
         for (int i = 0; i <= int(text.size()); i++) {

@@ -360,7 +360,7 @@ TEST_F(NodeTest, names) {
     EXPECT_EQ(root->get_node_or_null("Body/LegL/Knee"), knee);
     EXPECT_EQ(knee->get_node_or_null("/root/Body"), body);
     EXPECT_EQ(knee->get_node_or_null("../.."), body);
-    EXPECT_EQ(text_of(knee->get_path().text()), "/root/Body/LegL/Knee");
+    EXPECT_EQ(text_of(knee->get_path()), "/root/Body/LegL/Knee");
     EXPECT_EQ(errors_of([&] { EXPECT_EQ(root->get_node_or_null("Body/Tail/Tip"), nullptr); }), "");
 
     // The same with so many siblings that they are indexed.

@@ -294,8 +294,8 @@ TEST_F(TimeTest, tweens_live_and_rest_with_their_node) {
 TEST_F(TimeTest, tweens_of_values_and_methods) {
     Node3D *node = add<Node3D>("node");
     std::vector<double> values;
-    const Callable method(new FunctionCallable(
-        nullptr, [&](const Variant **arguments, int) { values.push_back(arguments[0]->to_float()); }));
+    const Callable method(
+        new FunctionCallable(nullptr, [&](const Variant **arguments, int) { values.push_back(*arguments[0]); }));
     node->create_tween()->tween_method(method, 0, 10.0, 0.1);
     frame(0.05);
     frame(0.08);

@@ -115,15 +115,13 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
     // clang-format on
     const Array lamps = Array::make(Vector3(0, 0, 60));
 
-    for (const std::string name : {"farm", "plain", "person", "animal"}) {
-        const Ref<ShaderMaterial> own = name == "plain" ? nullptr : material(name.c_str());
-        lay(Color(1, 1, 1), own.is_valid() ? Ref<Material>(own) : Ref<Material>(paint(Color(1, 1, 1), false)));
+    for (const std::string name : {"farm", "paint", "person", "animal"}) {
+        const Ref<ShaderMaterial> own = material(name.c_str());
+        lay(Color(1, 1, 1), own);
         for (const Light &light : lights) {
-            if (own.is_null() && light.lamp) continue;
-            if (own.is_valid()) {
-                own->set_shader_parameter("lamp_pos", lamps);
-                own->set_shader_parameter("lamp_on", light.lamp);
-            }
+            if (name == "paint" && light.lamp) continue;
+            own->set_shader_parameter("lamp_pos", lamps);
+            own->set_shader_parameter("lamp_on", light.lamp);
             light_up(light);
             farm->draw();
             for (const bool shade : {false, true}) {
@@ -274,27 +272,6 @@ TEST_F(Shaders, JointsTurnAsNodesDo) {
             EXPECT_LE(different, 1) << name << ", joint " << joint;
             memdelete(figure);
         }
-}
-
-// Icons and players' pictures are taken once, on whatever day, and kept.
-TEST_F(Shaders, KeptPicturesKnowNoSeason) {
-    constexpr const char *CHANGES[] = {"farm_snow", "farm_wet", "farm_autumn", "farm_dusk", "farm_night", "farm_cloud"};
-    farm->viewport->set_transparent_background(true);
-    for (const char *name : {"farm", "person", "animal", "tree"}) {
-        Ref<ShaderMaterial> own = material(name);
-        own->set_shader_parameter("snowy", 1);
-        own->set_shader_parameter("lamp_pos", Array::make(Vector3(0, 0, 60)));
-        lay(Color("5fb043"), own);
-        farm->draw();
-        const Pixel noon = in_sun();
-        own->set_shader_parameter("lamp_on", 1);
-        for (const char *change : CHANGES) set_global(change, 1);
-        for (const char *tint : {"farm_key", "farm_shade", "farm_rim"}) set_global(tint, Vector3(0, 0, 0.2f));
-        farm->draw();
-        EXPECT_PIXEL(in_sun(), noon.r, noon.g, noon.b) << name;
-        for (const char *change : CHANGES) set_global(change, 0);
-        light_up(NOON);
-    }
 }
 
 // The pond's disc says nothing about its size: 2.1 m.

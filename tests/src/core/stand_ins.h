@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/inside.h"
 #include "engine/core/registration.h"
 #include "engine/core/startup.h"
 #include "src/farm_animals.h"
@@ -263,7 +264,7 @@ public:
         made++;
         String taste = flavor(true);
         Dictionary needs = taste.is_empty() ? recipe : Dictionary(flavors[taste]);
-        for (const auto &need : needs) input->drop(need.key(), need.value());
+        for (const auto &need : engine::entries(needs)) input->drop(need.key, need.value);
         if (by_worker)
             meat_pending++;
         else

@@ -16,6 +16,7 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 #include <map>
 

@@ -28,31 +28,21 @@ public:
         else
             hold(Object::cast_to<T>(other.ptr()));
     }
-    Ref(const Variant &value) { hold(Object::cast_to<T>(value.operator Object *())); }
+    Ref(const Variant &value) { hold(Object::cast_to<T>(value.get_validated_object())); }
     ~Ref() { hold(nullptr); }
 
-    Ref &operator=(const Ref &other) {
-        hold(other.object);
-        return *this;
-    }
-    Ref &operator=(Ref &&other) noexcept {
-        if (this == &other) return *this;
+    void operator=(const Ref &other) { hold(other.object); }
+    void operator=(Ref &&other) noexcept {
+        if (this == &other) return;
         T *old = object;
         object = other.object;
         other.object = nullptr;
         if (old && old->unreference()) memdelete(old); // the old object is freed now, not when `other` is destroyed
-        return *this;
     }
-    template <typename O> Ref &operator=(const Ref<O> &other) { return *this = Ref(other); }
-    Ref &operator=(const Variant &value) { return *this = Ref(value); }
-    Ref &operator=(T *pointer) {
-        hold(pointer);
-        return *this;
-    }
-    Ref &operator=(std::nullptr_t) {
-        hold(nullptr);
-        return *this;
-    }
+    template <typename O> void operator=(const Ref<O> &other) { *this = Ref(other); }
+    void operator=(const Variant &value) { *this = Ref(value); }
+    void operator=(T *pointer) { hold(pointer); }
+    void operator=(std::nullptr_t) { hold(nullptr); }
 
     void instantiate() { hold(memnew(T)); }
     void unref() { hold(nullptr); }

@@ -16,7 +16,7 @@ class ShaderMaterial : public Material {
     GDCLASS(ShaderMaterial, Material)
 
     Ref<Shader> shader;
-    std::unordered_map<StringName, Variant> parameters;
+    std::unordered_map<StringName, Variant, internal::NameHash> parameters;
     std::unique_ptr<engine::MaterialBlock> canvas_block; // the parameters' values for a canvas_item shader
 
 protected:

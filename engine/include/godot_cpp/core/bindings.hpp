@@ -21,7 +21,7 @@ template <typename T> struct IsRef<Ref<T>> : std::true_type { using Pointee = T;
 template <typename T> struct FromVariant {
     static T get(const Variant &value) {
         if constexpr (std::is_enum_v<T>)
-            return T(value.to_int());
+            return T(int64_t(value));
         else if constexpr (std::is_pointer_v<T>)
             return Object::cast_to<std::remove_cv_t<std::remove_pointer_t<T>>>(value.operator Object *());
         else

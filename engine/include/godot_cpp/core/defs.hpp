@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 
@@ -10,3 +11,7 @@
 #define unlikely(condition) __builtin_expect(!!(condition), 0)
 
 using real_t = float;
+
+namespace engine {
+struct Inside; // engine/core/inside.h
+}

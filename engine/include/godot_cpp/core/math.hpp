@@ -7,6 +7,10 @@
 
 namespace godot {
 
+// What a vector can be multiplied by, from the left. Other numbers, and Variants, are converted first.
+template <typename K>
+concept Factor = std::same_as<K, float> || std::same_as<K, double> || std::same_as<K, int> || std::same_as<K, int64_t>;
+
 namespace Math {
 
 inline constexpr double PI = 3.14159265358979323846;

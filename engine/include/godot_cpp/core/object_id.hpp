@@ -14,6 +14,7 @@ public:
     constexpr bool is_valid() const { return id != 0; }
     constexpr bool is_null() const { return id == 0; }
     constexpr operator uint64_t() const { return id; }
+    constexpr operator int64_t() const { return int64_t(id); }
     constexpr bool operator==(const ObjectID &other) const { return id == other.id; }
     constexpr bool operator!=(const ObjectID &other) const { return id != other.id; }
     constexpr bool operator<(const ObjectID &other) const { return id < other.id; }

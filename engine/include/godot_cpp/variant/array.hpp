@@ -1,6 +1,7 @@
 #pragma once
 
-#include <godot_cpp/core/defs.hpp>
+#include <godot_cpp/core/strict.hpp>
+#include <godot_cpp/core/walker.hpp>
 
 #include <cstdint>
 #include <initializer_list>
@@ -22,7 +23,8 @@ struct ArrayData {
 // Only duplicate() does.
 class Array {
     friend class Variant;
-    mutable ArrayData *data = nullptr; // created when first written to or shared
+    friend struct engine::Inside;
+    mutable ArrayData *data = internal::no_content(); // created when first written to or shared
 
     ArrayData *share() const { // returns the content, created if missing, with one more reference
         if (!data) data = make_data();
@@ -33,6 +35,8 @@ class Array {
     static void destroy(ArrayData *data);
     static Variant &outside(int64_t i, int64_t size);
     explicit Array(ArrayData *data) : data(data) {}
+    const Variant *first() const { return data ? data->values : nullptr; }
+    inline const Variant *last() const; // in variant.hpp
 
 public:
     Array() = default;
@@ -43,6 +47,7 @@ public:
         if (data && --data->refs == 0) destroy(data);
     }
     Array &operator=(const Array &other) {
+        internal::check_assignment(this, &other, data);
         ArrayData *old = data;
         data = other.share();
         if (old && --old->refs == 0) destroy(old);
@@ -96,11 +101,10 @@ public:
 
     bool operator==(const Array &other) const; // compares the contents
     bool operator!=(const Array &other) const { return !(*this == other); }
-    bool is_same_instance(const Array &other) const;
 
-    // These allow `for (const Variant &entry : array)`. The array must not change its size inside the loop.
-    const Variant *begin() const { return data ? data->values : nullptr; }
-    inline const Variant *end() const;
+    // The array must not change its size inside a loop over it.
+    internal::Walker<Variant> begin() const { return internal::Walker<Variant>(first()); }
+    internal::Walker<Variant> end() const { return internal::Walker<Variant>(last()); }
 };
 
 } // namespace godot

@@ -16,7 +16,7 @@ struct Basis {
         : rows{{xx, xy, xz}, {yx, yy, yz}, {zx, zy, zz}} {}
     Basis(const Vector3 &axis, real_t angle);
     Basis(const Quaternion &quaternion); // the quaternion is normalised first; zero gives identity
-    explicit Basis(const Variant &v);
+    template <std::same_as<Variant> V> explicit Basis(const V &value) : Basis(value.operator godot::Basis()) {}
 
     static Basis from_euler(const Vector3 &angles); // order YXZ: Ry * Rx * Rz
     static Basis from_scale(const Vector3 &scale) { return {scale.x, 0, 0, 0, scale.y, 0, 0, 0, scale.z}; }

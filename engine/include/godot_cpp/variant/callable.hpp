@@ -12,9 +12,12 @@ class Variant;
 
 // A method of an object by name, or a custom callable. A callable never keeps its object alive.
 class Callable {
+    friend struct engine::Inside;
+    friend class Variant;
     CallableCustom *custom = nullptr; // shared, with a reference count
     ObjectID object;
     StringName method;
+    operator String() const;
 
 public:
     Callable() = default;
@@ -34,7 +37,6 @@ public:
     StringName get_method() const { return method; }
     CallableCustom *get_custom() const { return custom; }
     int64_t hash() const;
-    operator String() const;
 
     // An invalid callable does nothing and returns nil.
     template <typename... A> Variant call(const A &...arguments) const; // in variant.hpp

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/core/strict.hpp>
 
 #include <algorithm>
 #include <cstdlib>
@@ -25,7 +26,7 @@ template <typename T> class PackedArray {
     };
     static_assert(sizeof(Header) == 32);
 
-    T *data = nullptr; // the header is stored in front of the first entry
+    T *data = internal::no_content(); // the header is stored in front of the first entry
 
     static Header *header(T *data) { return reinterpret_cast<Header *>(data) - 1; }
 
@@ -80,6 +81,7 @@ public:
     }
     PackedArray(PackedArray &&other) noexcept : data(other.data) { other.data = nullptr; }
     PackedArray &operator=(const PackedArray &other) {
+        internal::check_assignment(this, &other, data);
         T *theirs = other.data; // read before release(): an array may be assigned to itself
         if (theirs) header(theirs)->refs++;
         release();
@@ -220,7 +222,7 @@ protected:
         using PackedArray<T>::PackedArray;                                                                             \
         Name() = default;                                                                                              \
         Name(const Array &from); /* converts each element */                                                           \
-        explicit Name(const Variant &value);                                                                           \
+        template <std::same_as<Variant> V> explicit Name(const V &value) : Name(value.operator godot::Name()) {}       \
         Name slice(int64_t from, int64_t to = INT64_MAX) const { return sliced<Name>(from, to); }                      \
         Name duplicate() const { return *this; }                                                                       \
     }

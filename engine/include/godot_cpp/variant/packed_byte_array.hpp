@@ -11,7 +11,8 @@ public:
     using PackedArray<uint8_t>::PackedArray;
     PackedByteArray() = default;
     PackedByteArray(const Array &from);
-    explicit PackedByteArray(const Variant &value);
+    template <std::same_as<Variant> V>
+    explicit PackedByteArray(const V &value) : PackedByteArray(value.operator godot::PackedByteArray()) {}
 
     PackedByteArray slice(int64_t from, int64_t to = INT64_MAX) const;
     PackedByteArray duplicate() const { return *this; }

@@ -12,7 +12,7 @@ class RID {
 public:
     constexpr RID() = default;
     explicit constexpr RID(uint64_t id) : id(id) {}
-    explicit RID(const Variant &value);
+    template <std::same_as<Variant> V> explicit RID(const V &value) : RID(value.operator godot::RID()) {}
     constexpr uint64_t get_id() const { return id; }
     constexpr bool is_valid() const { return id != 0; }
     constexpr bool operator==(const RID &other) const { return id == other.id; }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/core/defs.hpp>
+#include <godot_cpp/core/strict.hpp>
 #include <godot_cpp/variant/char_string.hpp>
 
 #include <string_view>
@@ -15,6 +15,7 @@ class Variant;
 // Text as UTF-32 code points, with copy on write. `const char *` is UTF-8.
 class String {
     friend class StringName;
+    friend struct engine::Inside;
 
     struct Buffer {
         uint32_t refs;
@@ -23,23 +24,26 @@ class String {
         int64_t capacity;
         char32_t text[1]; // `length` code points and a zero
     };
-    Buffer *buffer = nullptr; // null for the empty text
+    Buffer *buffer = internal::no_content(); // null for the empty text
 
     static Buffer *allocate(int64_t capacity);
     void release();
     void own(int64_t capacity);
+    explicit String(std::u32string_view text);
+    std::u32string_view view() const {
+        return buffer ? std::u32string_view(buffer->text, size_t(buffer->length)) : std::u32string_view();
+    }
 
 public:
     String() = default;
     String(const char *utf8);
     String(const char32_t *text);
-    String(std::u32string_view text);
     String(const String &other) : buffer(other.buffer) {
         if (buffer) buffer->refs++;
     }
     String(String &&other) noexcept : buffer(other.buffer) { other.buffer = nullptr; }
     String(const StringName &name);
-    explicit String(const Variant &value);
+    template <std::same_as<Variant> V> explicit String(const V &value) : String(value.operator godot::String()) {}
     ~String() {
         if (buffer) release();
     }
@@ -61,15 +65,11 @@ public:
     CharString utf8() const;
     CharString ascii() const { return utf8(); }
     PackedByteArray to_utf8_buffer() const; // no terminator
-    std::u32string_view view() const {
-        return buffer ? std::u32string_view(buffer->text, size_t(buffer->length)) : std::u32string_view();
-    }
     const char32_t *ptr() const { return buffer ? buffer->text : U""; }
 
     int64_t length() const { return buffer ? buffer->length : 0; }
     bool is_empty() const { return !buffer || buffer->length == 0; }
     const char32_t &operator[](int64_t i) const;
-    void set(int64_t i, char32_t code);
     int64_t unicode_at(int64_t i) const { return (*this)[i]; }
 
     String substr(int64_t from, int64_t length = -1) const;

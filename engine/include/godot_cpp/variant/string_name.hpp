@@ -3,27 +3,36 @@
 #include <godot_cpp/core/literal.hpp>
 #include <godot_cpp/variant/string.hpp>
 
-#include <functional>
-
 namespace godot {
+
+namespace internal {
+struct NameHash;
+struct NameEntry {
+    String text;
+    uint32_t hash; // the same as String::hash() of the text
+    uint32_t refs;
+    NameEntry *next; // next entry in the same bucket of the table
+};
+} // namespace internal
 
 // An interned string: compared and hashed by pointer.
 class StringName {
-public:
-    struct Entry {
-        String text;
-        uint32_t hash; // the same as String::hash() of the text
-        uint32_t refs;
-        Entry *next; // next entry in the same bucket of the table
-    };
+    friend struct internal::NameHash;
+    friend class String;
+    friend class Variant;
+    friend struct engine::Inside;
 
-private:
-    Entry *entry = nullptr; // null for the empty name
+    using Entry = internal::NameEntry;
+    Entry *entry = internal::no_content(); // null for the empty name
 
     static Entry *intern(const String &text);
     static Entry *intern(const char *utf8);
     static Entry *intern(const char *utf8, uint64_t tag); // for literals; `tag`: a hash made at compile time
     static void forget(Entry *entry);
+    const String &text() const {
+        static const String empty;
+        return entry ? entry->text : empty;
+    }
 
 public:
     StringName() = default;
@@ -36,7 +45,8 @@ public:
     }
     StringName(const char *utf8, bool /* is_static */) : StringName(utf8) {}
     StringName(const String &text) : entry(intern(text)) {}
-    explicit StringName(const Variant &value);
+    template <std::same_as<Variant> V>
+    explicit StringName(const V &value) : StringName(value.operator godot::StringName()) {}
     StringName(const StringName &other) : entry(other.entry) {
         if (entry) entry->refs++;
     }
@@ -45,6 +55,7 @@ public:
         if (entry && --entry->refs == 0) forget(entry);
     }
     StringName &operator=(const StringName &other) {
+        internal::check_assignment(this, &other, entry);
         if (other.entry) other.entry->refs++;
         if (entry && --entry->refs == 0) forget(entry);
         entry = other.entry;
@@ -58,37 +69,30 @@ public:
     }
 
     bool is_empty() const { return !entry; }
-    const String &text() const {
-        static const String empty;
-        return entry ? entry->text : empty;
-    }
     int64_t length() const { return text().length(); }
     int64_t hash() const { return entry ? entry->hash : 5381; }
-    const void *data_unique_pointer() const { return entry; }
 
     bool operator==(const StringName &other) const { return entry == other.entry; }
     bool operator!=(const StringName &other) const { return entry != other.entry; }
     bool operator==(const String &other) const { return text() == other; }
     bool operator!=(const String &other) const { return !(text() == other); }
-    bool operator==(const char *utf8) const { return text() == utf8; }
-    bool operator!=(const char *utf8) const { return !(text() == utf8); }
     bool operator<(const StringName &other) const { return text() < other.text(); }
     String operator+(const String &other) const { return text() + other; }
-    String operator+(const char *other) const { return text() + other; }
+    String operator+(const StringName &other) const { return text() + other.text(); }
     bool begins_with(const String &what) const { return text().begins_with(what); }
     bool contains(const String &what) const { return text().contains(what); }
 };
 
 inline String::String(const StringName &name) : String(name.text()) {}
 inline bool String::operator==(const StringName &name) const { return *this == name.text(); }
-inline bool operator==(const char *a, const StringName &b) { return b == a; }
-inline bool operator!=(const char *a, const StringName &b) { return b != a; }
-inline String operator+(const char *a, const StringName &b) { return String(a) + b.text(); }
+inline String operator+(const char *a, const StringName &b) { return String(a) + String(b); }
 
-} // namespace godot
-
-template <> struct std::hash<godot::StringName> {
-    size_t operator()(const godot::StringName &name) const noexcept {
-        return size_t(reinterpret_cast<uintptr_t>(name.data_unique_pointer()) >> 4) * 0x9E3779B97F4A7C15ull >> 16;
+namespace internal {
+struct NameHash { // for an unordered_map with names as its keys
+    size_t operator()(const StringName &name) const noexcept {
+        return size_t(reinterpret_cast<uintptr_t>(name.entry) >> 4) * 0x9E3779B97F4A7C15ull >> 16;
     }
 };
+} // namespace internal
+
+} // namespace godot

@@ -67,6 +67,7 @@ public:
     static bool is_instance_valid(const Object *address); // looks the address up, never dereferences it
     static bool is_instance_id_valid(int64_t id);
     static Object *instance_from_id(int64_t id);
+    static bool is_same(const Variant &a, const Variant &b); // lists and dictionaries: the same content, not equal ones
 };
 
 } // namespace godot

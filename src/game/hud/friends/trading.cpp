@@ -47,8 +47,7 @@ static void limit_amount(Hud &hud, int64_t wanted) {
     hud._set_trade_amount(wanted, std::min(stock(hud, hud.trade_kind), Net::max_count(hud.trade_kind)));
 }
 
-static void choose(Hud &hud, const String &kind, int64_t amount) {
-    hud.trade_kind = kind;
+static void choose(Hud &hud, int64_t amount) {
     limit_amount(hud, amount);
     hud.trade_amount_text = fair_text(hud);
 }
@@ -59,7 +58,7 @@ void Hud::open_help(int peer, const String &kind, const String &mode) {
     if (!Net::inst->roster.has(peer)) return;
     _show_friends();
     trade_peer = peer;
-    trade_mode = mode;
+    trade_mode = String(mode); // a copy, as `mode` may be trade_mode itself
     trade_kind = kind;
     if (!kind.is_empty()) {
         _set_trade_amount(LARGE_STEP, TradeHome::have(kind));
@@ -82,7 +81,8 @@ static String stock_line(const Hud &hud, const String &kind, int count) {
 
 static void add_kind(Hud &hud, GridContainer *tiles, const String &kind, int count) {
     const Callable pick = hud._then_refresh([&hud, kind] {
-        choose(hud, kind, 1);
+        hud.trade_kind = kind;
+        choose(hud, 1);
         hud._scroll_sheet(1); // down to the amount and the price
     });
     VBoxContainer *tile = Hud::_tile(tiles, kind == hud.trade_kind, pick, TRADE, WAITING.fill);
@@ -113,8 +113,7 @@ static void add_list(Hud &hud, const String &name) {
 static HBoxContainer *amount_row(Hud &hud) {
     HBoxContainer *row = hbox(10);
     const auto add_step = [&](int step) {
-        const Callable change =
-            hud._then_refresh([&hud, step] { choose(hud, hud.trade_kind, hud.trade_amount + step); });
+        const Callable change = hud._then_refresh([&hud, step] { choose(hud, hud.trade_amount + step); });
         Button *stepper = button({vformat("%+d", step), step < 0 ? BACK : GO, change}, 25, 80);
         put(row, middle(at_least(stepper, std::abs(step) == LARGE_STEP ? 96 : 82, 80)));
     };

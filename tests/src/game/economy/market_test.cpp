@@ -6,6 +6,7 @@
 #include "src/game/producer.h"
 #include "src/game/stack_carrier.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 class Market : public FarmTest {
 protected:

@@ -17,7 +17,7 @@ TEST_F(UiWardrobeTest, BonusesAreReadable) {
         "+10% SPEED  +4 CARRY  +5% CASH",
     };
     int i = 0;
-    for (const auto outfit : Wardrobe::OUTFITS()) EXPECT_EQ(text_of(Wardrobe::bonus_text(outfit.key())), TEXTS[i++]);
+    for (const String outfit : Wardrobe::OUTFITS().keys()) EXPECT_EQ(text_of(Wardrobe::bonus_text(outfit)), TEXTS[i++]);
     EXPECT_EQ(i, 10);
     EXPECT_EQ(text_of(Wardrobe::bonus_text("nothing")), "NO BONUS");
 }

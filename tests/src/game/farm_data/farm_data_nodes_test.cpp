@@ -1,4 +1,6 @@
+#include "engine/core/inside.h"
 #include "src/game/farm_data.h"
+#include "src/texts.h"
 
 #include <gtest/gtest.h>
 
@@ -67,9 +69,9 @@ TEST(FarmData, EveryReferenceLeadsSomewhere) {
         if (node.has("crop")) goods.push_back(node["crop"]);
         for (const Variant &kind : goods) EXPECT_TRUE(good(kind)) << text(kind);
     }
-    for (auto type : FarmData::EXTRAS()) {
-        const Array row = type.value();
-        EXPECT_TRUE(known(row[4])) << text(type.key());
+    for (const auto &type : engine::entries(FarmData::EXTRAS())) {
+        const Array row = type.value;
+        EXPECT_TRUE(known(row[4])) << text(type.key);
         EXPECT_FALSE(FarmData::region(row[3]).is_empty());
     }
 }
@@ -156,13 +158,13 @@ TEST(FarmData, PlacesAndSharedRecords) {
         EXPECT_EQ(FarmData::node(row.id)[String(row.key)], row.value) << row.id << " " << row.key;
     }
     EXPECT_TRUE(FarmData::node("no_such_node").is_empty());
-    EXPECT_TRUE(FarmData::node("coop_a").is_same_instance(FarmData::nodes()[5]));
+    EXPECT_TRUE(UtilityFunctions::is_same(FarmData::node("coop_a"), FarmData::nodes()[5]));
     EXPECT_TRUE(FarmData::on_region(FarmData::node("land_dairy"), "dairy"));
     EXPECT_FALSE(FarmData::on_region(FarmData::node("land_dairy"), "eggs")); // though it stands there
     for (const Variant &entry : FarmData::nodes()) {
         const Dictionary node = entry;
         if (!String(node["id"]).ends_with("_loader")) continue;
-        EXPECT_TRUE(Array(node["kinds"]).is_same_instance(FarmData::TRADED())) << text(node["id"]);
+        EXPECT_TRUE(UtilityFunctions::is_same(node["kinds"], FarmData::TRADED())) << text(node["id"]);
     }
 }
 
@@ -245,7 +247,7 @@ TEST_F(FarmDataExtras, MachineWorksForItsTemplate) {
     EXPECT_EQ(text(bakery["alias"]), "bread_factory");
     EXPECT_EQ(text(bakery["carry_to"]), "dock_bread_factory");
     EXPECT_EQ(int(bakery["yield"]), 2);
-    EXPECT_TRUE(Dictionary(bakery["recipe"]).is_same_instance(original["recipe"]));
+    EXPECT_TRUE(UtilityFunctions::is_same(bakery["recipe"], original["recipe"]));
     EXPECT_EQ(Array(bakery["feed_kinds"]), Array::make("flour", "egg"));
     EXPECT_EQ(Array(bakery["out_kinds"]), Array::make("bread"));
     EXPECT_EQ(int(Array(original["costs"])[0]), 6000); // its own prices stay

@@ -511,10 +511,10 @@ TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad
     const auto is_hire = [&](const Variant &pad) {
         return !world->hire_tile_at(vcast<UnlockTile>(pad)->get_position()).is_empty();
     };
-    const Array pads = world->pads.values();
-    const Variant *found = std::find_if(pads.begin(), pads.end(), is_hire);
-    ASSERT_NE(found, pads.end());
-    const UnlockTile *pad = vcast<UnlockTile>(*found);
+    const UnlockTile *pad = nullptr;
+    for (const Variant &one : world->pads.values())
+        if (!pad && is_hire(one)) pad = vcast<UnlockTile>(one);
+    ASSERT_TRUE(pad);
     const String id = pad->node["id"];
     const int price = pad->remaining(), level = world->level_of(id);
     for (const auto &[money, told, buys] :

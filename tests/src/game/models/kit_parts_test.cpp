@@ -95,7 +95,7 @@ TEST_F(PartsTest, labels_lie_flat_or_face_the_camera) {
     EXPECT_EQ(card->get_billboard_mode(), BaseMaterial3D::BILLBOARD_ENABLED);
     EXPECT_TRUE(card->get_draw_flag(Label3D::FLAG_DISABLE_DEPTH_TEST));
     EXPECT_EQ(flat->get_font(), card->get_font());
-    EXPECT_EQ(Models::font()->get_fallbacks().size(), 1);
+    EXPECT_EQ(Models::font()->get_fallbacks().size(), 2);
 }
 
 // Whatever the farm can show builds and bakes without complaint.

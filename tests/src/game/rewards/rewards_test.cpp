@@ -12,6 +12,7 @@
 #include "src/game/region_goals.h"
 #include "src/game/sell_counter.h"
 #include "src/game/truck_depot.h"
+#include "src/texts.h"
 #include "tests/src/game/farm_fixture.h"
 
 #include <godot_cpp/classes/time.hpp>
@@ -486,9 +487,9 @@ TEST_F(Rewards, every_checklist_can_be_finished_and_pays_once) {
     restart();
     play(1.2);
     EXPECT_EQ(world->achievements->bonus, areas.size());
-    EXPECT_EQ(
-        std::ranges::count_if(world->gifts->waiting, [](const Dictionary &box) { return box["why"] == "region"; }),
-        areas.size());
+    int64_t for_areas = 0;
+    for (const Dictionary box : world->gifts->waiting) for_areas += box["why"] == "region";
+    EXPECT_EQ(for_areas, areas.size());
 }
 
 TEST_F(Rewards, a_bought_area_has_its_grand_opening_and_becomes_the_current_list) {

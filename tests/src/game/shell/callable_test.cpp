@@ -23,7 +23,7 @@ TEST_F(CallableTest, each_is_a_thing_of_its_own) {
     EXPECT_TRUE(a.is_valid());
     EXPECT_TRUE(a == copy);
     EXPECT_FALSE(a == b);
-    EXPECT_EQ(text_of(String(a)), "FnCallable");
+    EXPECT_EQ(text_of(Variant(a).stringify()), "FnCallable");
     EXPECT_EQ(a.call(1, 2).get_type(), Variant::NIL);
     const Callable sum = fn_args(nullptr, [](const Variant **given, int count) -> Variant {
         return count == 2 ? Variant(int(*given[0]) + int(*given[1])) : Variant();

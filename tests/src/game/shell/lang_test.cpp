@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "src/game/farm_data.h"
 #include "src/game/lang.h"
 #include "src/game/loading.h"
@@ -115,7 +116,7 @@ TEST_F(LangTest, EveryRowIsSound) {
         return arabic;
     };
     const auto holds = [](const String &text, char32_t first, char32_t last) {
-        return std::ranges::any_of(text.view(), [&](char32_t c) { return c >= first && c <= last; });
+        return std::ranges::any_of(engine::view(text), [&](char32_t c) { return c >= first && c <= last; });
     };
 
     std::set<std::string> keys;
@@ -139,18 +140,19 @@ TEST_F(LangTest, NothingOnTheFirstScreensStaysEnglish) {
                               "A GIFT IS WAITING FOR YOU", "LOADING 77%", "NEW VERSION 1.2", "YOU HAVE 1.1");
     texts.append_array(UI::ICONS().keys());
     texts.append_array(Loading::TIPS());
-    for (const auto good : FarmData::PRICE()) texts.push_back(Net::gift_what(good.key(), 1));
-    for (const auto animal : World::ANIMAL_NAMES()) texts.push_back(Net::gift_what("a:" + String(animal.key()), 1));
-    for (const auto outfit : Wardrobe::OUTFITS()) {
-        texts.push_back(Dictionary(outfit.value())["name"]);
-        texts.push_back(Wardrobe::bonus_text(outfit.key()));
+    for (const auto &good : engine::entries(FarmData::PRICE())) texts.push_back(Net::gift_what(good.key, 1));
+    for (const auto &animal : engine::entries(World::ANIMAL_NAMES()))
+        texts.push_back(Net::gift_what("a:" + String(animal.key), 1));
+    for (const auto &outfit : engine::entries(Wardrobe::OUTFITS())) {
+        texts.push_back(Dictionary(outfit.value)["name"]);
+        texts.push_back(Wardrobe::bonus_text(outfit.key));
     }
-    for (const auto pet : Wardrobe::PETS())
-        for (const char *key : {"name", "text"}) texts.push_back(Dictionary(pet.value())[key]);
+    for (const auto &pet : engine::entries(Wardrobe::PETS()))
+        for (const char *key : {"name", "text"}) texts.push_back(Dictionary(pet.value)[key]);
     for (int64_t i = 1; i < Wardrobe::CARTS().size(); i++) texts.push_back(Dictionary(Wardrobe::CARTS()[i])["name"]);
     for (const String text : texts) {
         const String arabic = Lang::t(text);
-        for (char32_t c : arabic.view()) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
+        for (char32_t c : engine::view(arabic)) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
     }
 }
 
@@ -171,28 +173,29 @@ TEST_F(LangTest, EveryNameOfTheFarmStaysWholeInItsSentences) {
         if (kind == "land") check(title, {"NEW LAND: %s!", "YOU: BOUGHT NEW LAND: %s", "THE BANK TOOK %s!"});
         if (node.has("pad")) check(title, {"BUILT %s", "YOU: BUILT %s", "GO TO %s", "%s FASTER!"});
     }
-    for (const auto extra : FarmData::EXTRAS()) check(Array(extra.value())[0], {"%s BUILT!"});
+    for (const auto &extra : engine::entries(FarmData::EXTRAS())) check(Array(extra.value)[0], {"%s BUILT!"});
     for (const Dictionary area : FarmData::REGIONS()) check(area["title"], {"%s  2/5"});
-    for (const auto good : FarmData::PRICE())
-        check(TraderMarket::name_of(good.key()), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGGS"});
+    for (const auto &good : engine::entries(FarmData::PRICE()))
+        check(TraderMarket::name_of(good.key), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGGS"});
 }
 
 TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {
     const TranslationServer *server = TranslationServer::get_singleton();
     EXPECT_EQ(shown(server->translate("SELL 5 EGGS")), "بيع [5] بيض");
-    for (const char *plain : {"", "5K", "$1.2M", "II", "ZORP 5", "بيض 5"}) EXPECT_EQ(server->translate(plain), plain);
+    for (const char *plain : {"", "5K", "$1.2M", "II", "ZORP 5", "بيض 5"})
+        EXPECT_EQ(String(server->translate(String::utf8(plain))), String::utf8(plain));
 
     Probe *control = add("control");
     control->heard = Node::NOTIFICATION_TRANSLATION_CHANGED;
     take_events();
     Lang::apply("en");
     EXPECT_EQ(take_events(), Events{"control 2010"});
-    EXPECT_EQ(server->translate("SELL 5 EGGS"), "SELL 5 EGGS");
+    EXPECT_EQ(String(server->translate("SELL 5 EGGS")), "SELL 5 EGGS");
     EXPECT_EQ(Lang::t("SELL 5 EGGS"), "SELL 5 EGGS");
 
     Lang::apply("ar");
     Lang::shutdown();
-    EXPECT_EQ(server->translate("PLAY"), "PLAY");
+    EXPECT_EQ(String(server->translate("PLAY")), "PLAY");
     EXPECT_EQ(Lang::t("PLAY"), "PLAY");
 }
 

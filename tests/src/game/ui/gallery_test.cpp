@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "src/game/avatar_view.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/icon_models.h"
@@ -80,8 +81,8 @@ void add_buttons(Node *parent) {
 
     HFlowContainer *icons = put_row(parent, 8);
     Dictionary shown;
-    for (const auto entry : UI::ICONS()) {
-        const String name = entry.value();
+    for (const auto &entry : engine::entries(UI::ICONS())) {
+        const String name = entry.value;
         if (shown.has(name)) continue;
         shown[name] = true;
         Button *button = UI::button("", Color("1e88e5"), 34, Vector2(66, 66));

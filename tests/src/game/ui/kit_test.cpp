@@ -1,3 +1,4 @@
+#include "engine/core/inside.h"
 #include "tests/src/game/ui_fixture.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -22,7 +23,8 @@ TEST_F(UiKitTest, ButtonsFindTheirIconByLabel) {
         EXPECT_EQ(button->get_theme_constant("icon_max_width"), 31);
         EXPECT_EQ(button->get_theme_constant("h_separation"), 7);
     }
-    for (const auto entry : UI::ICONS()) EXPECT_TRUE(UI::icon(entry.value()).is_valid()) << text_of(entry.key());
+    for (const auto &entry : engine::entries(UI::ICONS()))
+        EXPECT_TRUE(UI::icon(entry.value).is_valid()) << text_of(entry.key);
 }
 
 TEST_F(UiKitTest, AMissingIconIsLookedForOnce) {

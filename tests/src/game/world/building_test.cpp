@@ -18,6 +18,7 @@
 #include "src/game/truck_depot.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 #include <set>
 

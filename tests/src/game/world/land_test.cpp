@@ -200,9 +200,9 @@ TEST_F(Land, a_mortgage_lets_no_building_come_or_go) {
         note("a move in", world->move_lots("coop_a").has("dairy"));
         note("a move out", !world->move_home("barn_a").is_empty() && !world->move_lots("barn_a").is_empty());
         note("animals", world->have("a:milk") > 0 && world->room_for("a:milk") > 0);
-        note("a helper", std::ranges::any_of(world->market->helper_options(), [](const Variant &option) {
-                 return Array(option)[0] == Variant("milk_hauler");
-             }));
+        bool helper = false;
+        for (const Array option : world->market->helper_options()) helper |= option[0] == Variant("milk_hauler");
+        note("a helper", helper);
         note("orders", [&] {
             for (int i = 0; i < 50; i++) {
                 world->dock->arrive();

@@ -6,6 +6,7 @@
 #include "src/game/producer.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 
