@@ -249,7 +249,7 @@ void Net::_joined(const Dictionary &roster_message) {
 
 // ---- Who is who
 
-// The host's IP address, even if the player has typed a host name: a host doesn't know its own name.
+// The host's IP address in the network, even if the player has typed 127.0.0.1.
 String Net::_dialled() const { return transport.address_of(HOST); }
 
 // Asks a guest for a proof: everybody who has met a player knows their token, but only the player can sign with its

@@ -50,7 +50,10 @@ void Net::_rc_tick(float dt) {
     const float elapsed = now() - sought_since;
     // While this laptop was closed, the host may have ended the game and opened another one. Then there is no room to
     // take over, and the player waits to be let into the new one.
-    if (record::text(record::dictionary(found, host_ip), "s", sess) != sess) succ = 0;
+    if (record::text(record::dictionary(found, host_ip), "s", sess) != sess) {
+        succ = 0;
+        sip = "";
+    }
     if (elapsed > rc_limit) {
         const String lost =
             host_name.is_empty() ? String("LOST THE GAME") : vformat("LOST THE GAME WITH %s", host_name);

@@ -213,8 +213,9 @@ TEST_F(Migration, a_successor_whose_host_has_opened_another_game_waits_to_be_let
     net->host_ip = OTHER();
     unlink(HOST);
     announce("another", 1);
-    play(20);
+    play(30);
     EXPECT_EQ(net->state, Net::RECONNECTING) << "nor does the old room come back when the host has left the new one";
+    EXPECT_EQ(std::ranges::count(dialled, OTHER()), int(dialled.size())) << "nobody else can let him in";
 }
 
 TEST_F(Migration, the_successor_knows_the_others_by_their_tokens_wherever_they_come_from) {
