@@ -9,8 +9,9 @@
 #include "src/texts.h"
 
 static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "NEW HOST", "AGAIN"};
-static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXPIRED",   "SAID NO", "CANCELLED",
-                                            "FAILED", "COULD NOT", "FULL",  "DIFFERENT", "DECLINED"};
+static constexpr const char *BAD_WORDS[] = {"LOST",      "LEFT",       "ENDED",     "EXPIRED", "SAID NO",
+                                            "CANCELLED", "FAILED",     "COULD NOT", "FULL",    "DIFFERENT",
+                                            "DECLINED",  "NOT ENOUGH", "NO PLACE"};
 static constexpr int TOAST_FROM_LEVEL = 2;     // news below this level only marks the friend's chip
 static constexpr float FRIEND_TOAST_GAP_S = 8; // shortest time between toasts, whichever friend they are about
 static constexpr char32_t RIGHT_TO_LEFT_MARK = 0x200f;

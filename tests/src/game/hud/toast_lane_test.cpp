@@ -1,5 +1,6 @@
 #include "src/game/hud/messages/card_deck.h"
 #include "src/game/hud/messages/lane_card.h"
+#include "src/game/net.h"
 #include "tests/src/game/hud/bare_hud.h"
 
 #include <godot_cpp/classes/panel_container.hpp>
@@ -102,6 +103,13 @@ TEST_F(ToastLane, a_full_queue_drops_information_first) {
         for (const std::string &text : all_to_come()) seen += text;
         EXPECT_EQ(seen, shown) << sent;
     }
+}
+
+TEST_F(ToastLane, what_a_friend_lacks_for_a_trade_outlasts_other_news) {
+    hud->ask("q", "LEAVE THE GAME?", "YES", Callable()); // from the first question on, it shows the session's news
+    for (const char *note : {"A", "BOB: NOT ENOUGH MONEY", "BOB: NO PLACE FOR IT ON THE FARM", "B", "C", "D", "E"})
+        Net::inst->emit_signal("note", note);
+    EXPECT_EQ(all_to_come(), (Texts{"A", "BOB: NOT ENOUGH MONEY", "BOB: NO PLACE FOR IT ON THE FARM", "D", "E"}));
 }
 
 TEST_F(ToastLane, an_urgent_toast_pushes_the_shown_one_out_and_is_not_shown_twice) {
