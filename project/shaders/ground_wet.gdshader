@@ -49,10 +49,10 @@ void fragment() {
 	float rings = splash(thing, pixel_m) * farm_cloud * (0.3 * wet * step(0.5, thing.w) + puddle);
 	float sheen = 0.95 * puddle * clouds + rings; // of the sky
 	colour = soaked(colour, wet) * mix(vec3(1.0), mix(vec3(0.72, 0.7, 0.8), vec3(0.58, 0.86, 1.3), grassy), wet);
-	float mirrored = puddle * smoothstep(0.02, 0.2, brightness(sky_colour())); // at night hardly anything
+	float lamp = lamp_light(place, up, ALL_LAMPS);
+	float mirrored = puddle * smoothstep(0.02, 0.2, brightness(sky_colour()) + lamp); // at night only lamps
 	colour = mix(colour * (1.0 - 0.3 * mud - 0.6 * mirrored), snow, cover);
 
-	float lamp = lamp_light(place, up, ALL_LAMPS);
 	ALBEDO = sunlit(under_the_moon(colour, grassy * (1.0 - cover)), lamp);
 	AO = open_sky(up);
 	EMISSION = skylit(colour, lamp, up, facing) + (sky_colour() * vec3(0.75, 1.1, 1.4) + lamp * vec3(0.7, 0.4, 0.1)) * sheen;
