@@ -63,7 +63,10 @@ Array Rewards::goods_to_sell(const World *world) {
 // customers who pay.
 bool Rewards::can_be_done(const World *world, const Dictionary &task) {
     const String type = task["type"];
-    if (type == "sell") return goods_to_sell(world).has(task["kind"]);
+    if (type == "sell") {
+        const bool half_done = int64_t(task["have"]) * 2 >= int64_t(task["goal"]);
+        return (half_done ? world->market->on_sale() : goods_to_sell(world)).has(task["kind"]);
+    }
     if (type == "upgrade") return levels_for_sale(world, false) >= int64_t(task["goal"]) - int64_t(task["have"]);
     if (type == "land") return levels_for_sale(world, true) > 0;
     if (type == "order") return has_truck_at_work(world);

@@ -172,11 +172,21 @@ TEST_F(Rewards, tasks_that_the_farm_cannot_finish_make_way_for_others) {
     }
 
     world->levels["coop_a"] = 19; // one upgrade is left
-    for (const int bought : {1, 0}) {
-        world->missions->list = Array::make(task("upgrade", 2, GIVEN));
-        Dictionary(world->missions->list[0])["have"] = bought;
+    const struct {
+        Dictionary task;
+        int done;
+        const char *stay;
+    } begun[] = {
+        {task("upgrade", 2, GIVEN), 1, "upgrade "},
+        {task("upgrade", 2, GIVEN), 0, ""},
+        {task("sell", 30, GIVEN, "corn"), 15, "sellcorn "},
+        {task("sell", 30, GIVEN, "corn"), 14, ""},
+    };
+    for (const auto &[begun_task, done, stay] : begun) {
+        world->missions->list = Array::make(begun_task);
+        Dictionary(world->missions->list[0])["have"] = done;
         world->missions->replace_lost();
-        EXPECT_EQ(that_stay(world->missions->list), bought == 1 ? "upgrade " : "");
+        EXPECT_EQ(that_stay(world->missions->list), stay);
     }
 }
 
