@@ -177,7 +177,7 @@ void Hud::_fill_room() {
     const int peer = room_peer;
     if (!Net::inst->in_game() || !Net::inst->roster.has(peer)) return _clear_overlay();
     const String now_shown = signature(world, peer);
-    if (now_shown == room_seen || (finger_down && room_sheet->get_child_count() > 0)) return;
+    if (now_shown == room_seen || (finger_down && rows_in(room_sheet) > 0)) return;
     room_seen = now_shown; // set before seen_events(), which leads to another call of this function
     room_news += record::count(Net::inst->unseen, peer);
     Net::inst->seen_events(peer);

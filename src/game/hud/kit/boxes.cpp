@@ -1,5 +1,7 @@
 #include "src/game/hud/kit/boxes.h"
 
+#include "src/game/callable_helpers.h"
+
 #include <godot_cpp/classes/property_tweener.hpp>
 
 HBoxContainer *hbox(int separation, BoxContainer::AlignmentMode alignment) {
@@ -64,11 +66,16 @@ void fill_parent(Control *control, float sides, float top, float bottom) {
 }
 
 void empty_now(Node *parent) {
-    while (parent->get_child_count() > 0) {
-        Node *child = parent->get_child(0);
-        parent->remove_child(child);
-        child->queue_free();
+    for (const Variant &child : parent->get_children()) {
+        vcast<CanvasItem>(child)->hide();
+        vcast<Node>(child)->queue_free();
     }
+}
+
+int64_t rows_in(const Node *parent) {
+    int64_t rows = 0;
+    for (const Variant &row : parent->get_children()) rows += !vcast<Node>(row)->is_queued_for_deletion();
+    return rows;
 }
 
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom) {

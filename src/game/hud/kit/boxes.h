@@ -39,7 +39,10 @@ PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // keeps the aspect ratio
 Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without text
 void fill_parent(Control *control, float sides, float top, float bottom);               // leaves these margins
-void empty_now(Node *parent); // removes the children now and frees them later: one may be the caller
+// Hides the children now and frees them when the frame ends: one may be the button whose press led here, and Godot goes
+// on asking that button whether it is in the tree.
+void empty_now(Node *parent);
+int64_t rows_in(const Node *parent); // without those that are about to be freed
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom);
 Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top, float bottom);
 

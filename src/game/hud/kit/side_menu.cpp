@@ -153,7 +153,7 @@ static float place_chips(const Hud &hud) {
     if (!hud.room_bar) return y;
     if (hud.visiting) y = hud.bar_bottom;
     if (hud.team_ui && hud.team_ui->bar) y = place_bar(hud.team_ui->bar, y, shown && hud.team_ui->want_bar());
-    return place_bar(hud.room_bar, y, shown && hud.room_bar->get_child_count() > 0);
+    return place_bar(hud.room_bar, y, shown && rows_in(hud.room_bar) > 0);
 }
 
 void Hud::_layout_side() {

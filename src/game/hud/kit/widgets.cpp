@@ -41,7 +41,7 @@ Panel *Hud::_dot(const Color &color, float size) {
 }
 
 void Hud::_pill(const String &text, const Color &bg, const Color &ink, const Color &dot) {
-    if (sheet_buttons->get_child_count() > 0) return;
+    if (rows_in(sheet_buttons) > 0) return;
     HBoxContainer *row = hbox(10);
     if (dot.a > 0) put(row, _dot(dot, DOT));
     const float width = std::min(std::floor(UI::text_width(Lang::t(text), 20) + 4), WIDEST_PILL_TEXT);

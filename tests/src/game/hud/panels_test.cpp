@@ -161,6 +161,10 @@ TEST_F(Panels, a_sheet_has_one_footer_however_often_it_is_filled_and_its_widgets
     EXPECT_EQ(text_of(picked), "tile");
     EXPECT_EQ(hud().sheet_foot->get_child_count(), 1);
     EXPECT_EQ(hud().sheet_buttons->get_child_count(), 1);
+    const Button *pressed = button("CLOSE");
+    hud().refresh_panel();
+    EXPECT_TRUE(pressed->is_inside_tree()) << "the engine has not finished with its press";
+    play(0.1);
     tap("CLOSE");
     EXPECT_TRUE(hud().overlay_free());
 }
