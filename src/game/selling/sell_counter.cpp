@@ -49,7 +49,7 @@ void SellCounter::_ready() {
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
     // The price stands over the till, clear of the word SELL and of the takings next door.
-    price_label = Models::label("", 48, Color("c5f542"), Vector3(-1, 1.5f, -0.5f), this, true, 12);
+    price_label = Models::label("", 48, Color("c5f542"), Vector3(-1.2f, 1.55f, -0.65f), this, true, 12);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     set_level(level);
 }

@@ -77,8 +77,8 @@ TEST_F(Stalls, the_price_lies_apart_from_all_that_is_written_round_it) {
         const float wide_m = UI::text_width(label->get_text(), label->get_font_size()) * label->get_pixel_size();
         return on_screen(label->get_global_position() + across * aligned * wide_m, wide_m, .4f);
     };
-    for (const float aside_m : {-8, 0, 8}) {
-        put_player(Vector3(stall->get_position().x + aside_m, 0, 4.6f));
+    for (const auto &[aside_m, z] : {std::pair(-8.f, 4.6f), {0, 4.6f}, {8, 4.6f}, {-8, 2}, {-4, 0}}) {
+        put_player(Vector3(stall->get_position().x + aside_m, 0, z));
         const Rect2 price = text(stall->price_label, -.5f);
         EXPECT_FALSE(price.intersects(on_screen(shopper->bubble->get_global_position(), 1.15f, .62f))) << aside_m;
         EXPECT_FALSE(price.intersects(text(static_cast<Pile *>(stall->stock)->sign, 0))) << aside_m;
