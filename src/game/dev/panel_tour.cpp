@@ -208,6 +208,7 @@ struct Photographer {
         after(hud, seconds, [next = *this, step]() mutable { (next.*step)(); });
     }
     void open();
+    void wait_for_icons();
     void shoot();
     void save_picture(const String &file) const;
     void save_places(const String &file) const;
@@ -221,20 +222,23 @@ void Photographer::open() {
         return hud->get_tree()->quit();
     }
     stops()[stop].open(*hud);
-    then(ENTRANCE_S, &Photographer::shoot);
+    then(ENTRANCE_S, &Photographer::wait_for_icons);
+}
+
+// The last icon is seen only in the frame after it was made.
+void Photographer::wait_for_icons() {
+    const bool waits = Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty());
+    then(LOOK_AGAIN_S, waits ? &Photographer::wait_for_icons : &Photographer::shoot);
 }
 
 void Photographer::shoot() {
-    if (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))
-        return then(LOOK_AGAIN_S, &Photographer::shoot);
-
     if (!folder.is_empty()) {
         const String name = vformat("%s/%02d_%s_%d", folder, int(stop), stops()[stop].name, page);
         save_places(name + ".txt");
         save_picture(name + ".png");
     }
     page++;
-    if (turn_page()) return then(LOOK_AGAIN_S, &Photographer::shoot);
+    if (turn_page()) return wait_for_icons();
     page = 1;
     stop++;
     open();
