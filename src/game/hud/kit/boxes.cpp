@@ -3,6 +3,7 @@
 #include "src/game/callable_helpers.h"
 
 #include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/v_scroll_bar.hpp>
 
 HBoxContainer *hbox(int separation, BoxContainer::AlignmentMode alignment) {
     HBoxContainer *row = untouchable<HBoxContainer>();
@@ -37,6 +38,16 @@ PanelContainer *plate(const Ref<StyleBox> &style, Control *child) {
     made->add_theme_stylebox_override("panel", style);
     if (child) made->add_child(child);
     return made;
+}
+
+ScrollContainer *scroll_box() {
+    ScrollContainer *scroll = memnew(ScrollContainer);
+    scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
+    const std::pair<const char *, float> darkness[] = {
+        {"scroll", 0.1f}, {"grabber", 0.25f}, {"grabber_highlight", 0.35f}, {"grabber_pressed", 0.45f}};
+    for (const auto &[part, alpha] : darkness)
+        set_styles(scroll->get_v_scroll_bar(), {part}, padded(UI::flat(Color(0, 0, 0, alpha), 4), 4, 4, 4));
+    return scroll;
 }
 
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size) {

@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
@@ -36,6 +37,7 @@ VBoxContainer *vbox(int separation, BoxContainer::AlignmentMode alignment = BoxC
 GridContainer *grid(int columns, int h_separation, int v_separation);
 CenterContainer *centred(Control *child);
 PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
+ScrollContainer *scroll_box();                                                          // scrolls up and down
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // keeps the aspect ratio
 Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without text
 void fill_parent(Control *control, float sides, float top, float bottom);               // leaves these margins

@@ -28,8 +28,7 @@ HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable 
 }
 
 VBoxContainer *put_scrolling_body(Control *card, float height) {
-    ScrollContainer *scroll = put(card, at_least(memnew(ScrollContainer), BODY_WIDTH, height));
-    scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
+    ScrollContainer *scroll = put(card, at_least(scroll_box(), BODY_WIDTH, height));
     VBoxContainer *body = wide(vbox(12));
     put(scroll, Hud::_pad(body, 0, BESIDE_BAR, 0, 0));
     return body;

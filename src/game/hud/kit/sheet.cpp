@@ -44,9 +44,8 @@ void Hud::_open_sheet(const String &title, const Color &color, const Callable &f
     sheet_buttons = put(header, hbox(4, BoxContainer::ALIGNMENT_END));
     put(card, _pad(header, MARGIN, MARGIN, 22, 14));
 
-    ScrollContainer *scroll = put(card, memnew(ScrollContainer));
+    ScrollContainer *scroll = put(card, scroll_box());
     scroll->set_v_size_flags(Control::SIZE_EXPAND_FILL);
-    scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
     panel_body = wide(vbox(18));
     put(scroll, _pad(panel_body, MARGIN, MARGIN, 4, 24));
 

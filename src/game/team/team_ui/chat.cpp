@@ -162,9 +162,8 @@ Control *TeamUI::_message_list() {
     empty_label = put(column, wrapped(UI::label("NO MESSAGES YET. SAY HELLO!", 24, Color("90a4ae"))));
     chat_list = put(column, vbox(14));
 
-    chat_scroll = memnew(ScrollContainer);
+    chat_scroll = scroll_box();
     chat_scroll->set_v_size_flags(Control::SIZE_EXPAND_FILL);
-    chat_scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
     put(chat_scroll, Hud::_pad(column, 24, 24, 16, 16))->set_v_size_flags(Control::SIZE_EXPAND_FILL);
     return chat_scroll;
 }
