@@ -29,12 +29,17 @@ static ColorRect *rule() {
     return line;
 }
 
+static constexpr double LAYOUT_S = 0.05; // until the row has its width
+
 // Lets a finger scroll a row that is wider than the sheet.
 static ScrollContainer *sideways(HBoxContainer *row, float height) {
     ScrollContainer *scroll = at_least(memnew(ScrollContainer), 0, height);
     scroll->set_vertical_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
     scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_SHOW_NEVER);
     put(scroll, row);
+    after(scroll, LAYOUT_S, [scroll, row] { // in Arabic it begins at the right, but Godot shows the left end
+        if (row->get_child_count() > 0) scroll->ensure_control_visible(vcast<Control>(row->get_child(0)));
+    });
     return scroll;
 }
 
