@@ -3,9 +3,11 @@
 #include "src/game/auto_quality.h"
 #include "src/game/buildings.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/lang.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/producer.h"
 #include "src/game/sky.h"
+#include "src/game/ui.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -307,12 +309,13 @@ void TitleScene::_barn() { _pop(house("milk"), Vector3(-3.6f, 0, -4.2f), .2f); }
 void TitleScene::_coop() { _pop(house("egg"), Vector3(5.2f, 0, -.4f), -.95f); }
 
 void TitleScene::_mill() {
+    constexpr float SIGN_ROOM_M = 2.15f; // the text is a little wider in other languages
     Node3D *mill = Models::flatten(Models::machine(Color("8d6e63"), "FLOUR MILL", "flour"), "machine_flour");
     for (const Variant &child : mill->get_children())
         if (Label3D *sign = Object::cast_to<Label3D>(child)) {
-            sign->set_visibility_range_end(0);                 // no limit: here the sign is read from far away
-            const float room = 2.2f / sign->get_aabb().size.x; // the text is a little wider in other languages
-            if (room < 1) sign->set_pixel_size(sign->get_pixel_size() * room);
+            sign->set_visibility_range_end(0); // no limit: here the sign is read from far away
+            const float width_px = UI::text_width(Lang::t(sign->get_text()), sign->get_font_size());
+            sign->set_pixel_size(std::min(sign->get_pixel_size(), SIGN_ROOM_M / width_px));
         }
     Node3D *sails = Buildings::anim("flour");
     mill->add_child(sails);
