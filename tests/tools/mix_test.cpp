@@ -78,7 +78,8 @@ TEST_F(Mix, every_file_has_its_use_and_none_is_missing) {
     memdelete(save);
     for (const char *part : {"assets/sfx", "assets/music"})
         for (const auto &file : std::filesystem::recursive_directory_iterator(PROJECT / part))
-            if (file.is_regular_file()) made.insert("res://" + file.path().lexically_relative(PROJECT).string());
+            if (file.is_regular_file() && file.path().extension() != ".import") // those are Godot's notes
+                made.insert("res://" + file.path().lexically_relative(PROJECT).string());
     EXPECT_EQ(made, used);
 }
 
