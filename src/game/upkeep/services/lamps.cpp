@@ -25,7 +25,6 @@ static constexpr Paint IRON = "37474f", SHADE = "263238";
 static constexpr float LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
 static constexpr size_t SPOTS = 16;         // the most light spots that the shaders support
 static constexpr float SPOTS_WITHIN_M = 30; // distance from the player
-static constexpr float REAL_LIGHT_WITHIN_M = 16;
 // The real light leaves out the ground, where the shaders paint light spots instead.
 static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD;
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
@@ -251,7 +250,8 @@ static OmniLight3D *make_real_light(Node3D *farm) {
     return light;
 }
 
-// Only the nearest lamp is a real light; the next ones are spots that the shaders paint.
+// Only the lamp whose light reaches farthest past the player is a real light; the next ones are spots that the shaders
+// paint.
 void FarmServices::_place_lights() {
     const float glow = std::clamp((world->sky->dark - LAMPS_ON_DARK) / (LAMPS_FULL_DARK - LAMPS_ON_DARK), 0.0f, 1.0f);
     if (glow == 0 && lamp_glow == 0) return;
@@ -273,11 +273,12 @@ void FarmServices::_place_lights() {
     tell_shaders(near, glow);
 
     if (!real_light) real_light = make_real_light(world);
-    const auto nearest = std::ranges::min_element(near, {}, &NearLight::away_m); // a large spot doesn't count here
-    real_light->set_visible(nearest != near.end() && nearest->away_m < REAL_LIGHT_WITHIN_M);
-    if (nearest == near.end()) return;
-    real_light->set_global_position(nearest->at - Vector3(0, .12f, 0));
-    real_light->set_param(Light3D::PARAM_RANGE, nearest->range);
+    const auto to_light = [](const NearLight &lamp) { return lamp.away_m - lamp.range; };
+    const auto best = std::ranges::min_element(near, {}, to_light);
+    real_light->set_visible(best != near.end());
+    if (best == near.end()) return;
+    real_light->set_global_position(best->at - Vector3(0, .12f, 0));
+    real_light->set_param(Light3D::PARAM_RANGE, best->range);
     real_light->set_param(Light3D::PARAM_ENERGY, 1.3f * glow);
 }
 

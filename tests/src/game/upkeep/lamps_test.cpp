@@ -98,11 +98,15 @@ TEST_F(Lamps, of_the_street_shine_on_beside_a_factorys_many_small_ones) {
         }
     }
 
-    put_player({7, 0, -1}); // among the small ones: these are what lights up things
-    play(SCANNED_S);
-    const OmniLight3D *light = vcast<OmniLight3D>(world->find_children("*", "OmniLight3D", false, false)[0]);
-    EXPECT_TRUE(light->is_visible());
-    EXPECT_LT(ground_distance(light->get_position(), world->player->get_position()), 2);
+    // Things are lit by a lamp that shines on the player: a small one only where a larger one is much farther away.
+    for (const auto &[player_at, by_street_lamp] : {std::pair(Vector3(7, 0, -1), false), {{9, 0, 2.5f}, true}}) {
+        put_player(player_at);
+        play(SCANNED_S);
+        const OmniLight3D *light = vcast<OmniLight3D>(world->find_children("*", "OmniLight3D", false, false)[0]);
+        EXPECT_TRUE(light->is_visible());
+        EXPECT_EQ(light->get_position().y > 2, by_street_lamp);
+        EXPECT_LT(ground_distance(light->get_position(), player_at), 3);
+    }
 }
 
 TEST_F(Lamps, stand_one_at_a_border_in_whatever_order_the_land_opens) {
