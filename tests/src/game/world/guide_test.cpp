@@ -131,14 +131,21 @@ TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
 TEST_F(Guide, the_pointer_is_not_hidden_by_the_load_on_an_upright_or_a_wide_screen) {
     for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(1280, 720)}) {
         root->set_size(screen);
-        build(farm_with({}, 25));
+        build(farm_with({{"stack", 4}}, 5000));
         carry("corn", world->player->stack->total_cap());
-        put_player(world->_best_tile()->get_global_position() + Vector3(0, 0, 9));
-        play(1);
-        ASSERT_TRUE(world->guide_pointer->is_visible());
-        const Vector3 top = world->player->stack->top_global(), eye = world->camera->get_position();
-        const Vector3 hidden = eye + (top - eye) * (eye.y / (eye.y - top.y));
-        EXPECT_LT(world->guide_pointer->get_position().z, hidden.z) << screen.x;
+        const Vector3 pad = world->_best_tile()->get_global_position();
+        for (const Vector3 &from : {Vector3(0, 0, 9), Vector3(-4, 0, 4)}) {
+            put_player(pad + from);
+            play(1);
+            ASSERT_TRUE(world->guide_pointer->is_visible());
+            const Vector3 pointer = world->guide_pointer->get_position(), eye = world->camera->get_position();
+            const Vector3 top = world->player->stack->top_global();
+            const Vector3 hidden = eye + (top - eye) * (eye.y / (eye.y - top.y));
+            float right = -INFINITY; // of the rightmost column
+            for (const Variant &item : world->player->stack->items)
+                right = std::max(right, vcast<Node3D>(item)->get_global_position().x);
+            EXPECT_TRUE(pointer.z < hidden.z || pointer.x > right + .3f) << screen.x << " " << from.x;
+        }
     }
 }
 
