@@ -64,7 +64,12 @@ void BaseButton::_handle_input(const Ref<InputEvent> &event) {
     if (!begins && !ends) return;
     held = begins;
     queue_redraw();
-    if (ends && pointer_over) emit_signal(ENGINE_NAME("pressed")); // a handler may free this button
+    if (!ends || !pointer_over) return;
+    const uint64_t id = get_instance_id(); // a handler may free this button
+    emit_signal(ENGINE_NAME("pressed"));
+    if (ObjectDB::get_instance(id) && !is_inside_tree())
+        ERR_PRINT(
+            "A button was removed during its press. Godot goes on asking it where it is: hide it, and queue_free().");
 }
 
 } // namespace godot

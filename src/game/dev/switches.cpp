@@ -65,7 +65,7 @@ void switch_vsync_off(const Given &) {
 }
 
 void fill_farm(const Given &) {
-    Save::inst->data["money"] = FULL_FARM_MONEY;
+    World::debug_money = FULL_FARM_MONEY;
     World::max_all = true;
 }
 

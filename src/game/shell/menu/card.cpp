@@ -1,4 +1,5 @@
 #include "src/game/callable_helpers.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/menu.h"
 #include "src/game/save.h"
 #include "src/game/ui.h"
@@ -16,14 +17,6 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static void empty(Node *box) {
-    for (int64_t i = box->get_child_count() - 1; i >= 0; i--) {
-        Node *child = box->get_child(i);
-        box->remove_child(child); // at once, or old and new rows share the card for a frame
-        child->queue_free();
-    }
-}
-
 static void pulse(Button *button) {
     button->connect("resized", fn(button, [button] { button->set_pivot_offset(button->get_size() * .5f); }));
     Ref<Tween> tween = button->create_tween();
@@ -34,7 +27,7 @@ static void pulse(Button *button) {
 }
 
 void Menu::_fill_card() {
-    empty(box);
+    empty_now(box);
     if (!name_later && Save::inst->name.strip_edges().is_empty()) return _fill_name();
 
     const bool started = Save::inst->has_farm();
@@ -76,6 +69,7 @@ bool Menu::_focus_first(Node *within) {
     const bool is_phone = DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD);
     for (const Variant &child : within->get_children()) {
         Control *part = vcast<Control>(child);
+        if (!part->is_visible()) continue;
         if (part->get_focus_mode() == Control::FOCUS_ALL && !(is_phone && vcast<LineEdit>(child))) {
             part->grab_focus();
             if (auto *field = vcast<LineEdit>(child)) field->edit();

@@ -47,9 +47,9 @@ protected:
         empty_farm_caches();
         GameTest::TearDown();
     }
-    Button *button(const String &text) const {
+    Button *button(const char *text) const {
         for (const Variant &node : main->screen->find_children("*", "Button", true, false))
-            if (Button *found = vcast<Button>(node); found->get_text() == text && found->is_visible_in_tree())
+            if (Button *found = vcast<Button>(node); text_of(found->get_text()) == text && found->is_visible_in_tree())
                 return found;
         return nullptr;
     }
@@ -85,6 +85,7 @@ protected:
 };
 
 TEST_P(FirstEvening, name_farms_language_and_a_second_start) {
+    testing::internal::CaptureStderr();
     start();
     press("KEEP PLAYING THIS VERSION");
     act("text أمل Lee");
@@ -113,6 +114,8 @@ TEST_P(FirstEvening, name_farms_language_and_a_second_start) {
     EXPECT_EQ(save->farms.size(), 2);
     EXPECT_LT(int(save->data["money"]), 5000); // the first is gone
     EXPECT_TRUE(button("CONTINUE"));
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(told.find("ERROR"), std::string::npos) << told;
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, FirstEvening, ::testing::Values("tap", "touch", "key"),
