@@ -48,9 +48,10 @@ void SellCounter::_ready() {
     if (products.is_empty()) products = Array::make(product);
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
-    // The price stands over the till, clear of the word SELL and of the takings next door.
-    price_label = Models::label("", 48, Color("c5f542"), Vector3(-1.2f, 1.55f, -0.65f), this, true, 12);
-    price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
+    // The price stands over the word SELL like a line of text: beside it, the two meet when they are seen from the
+    // side.
+    price_label = Models::label("", 48, Color("c5f542"), Vector3(-0.95f, 0.6f, -2), this, true, 12);
+    price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_LEFT);
     set_level(level);
 }
 

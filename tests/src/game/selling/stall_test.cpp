@@ -58,7 +58,6 @@ TEST_F(Stalls, price_a_sale_by_level_mood_crown_and_bonus) {
 }
 
 TEST_F(Stalls, the_price_lies_apart_from_all_that_is_written_round_it) {
-    root->set_size(Vector2i(1280, 720)); // here the camera sees it more from above
     open(BESIDE);
     stall->set_level(12);
     CashTile *next_door = world->station<SellCounter>("stall_corn")->cash;
@@ -77,16 +76,26 @@ TEST_F(Stalls, the_price_lies_apart_from_all_that_is_written_round_it) {
         const float wide_m = UI::text_width(label->get_text(), label->get_font_size()) * label->get_pixel_size();
         return on_screen(label->get_global_position() + across * aligned * wide_m, wide_m, .4f);
     };
-    for (const auto &[aside_m, z] : {std::pair(-8.f, 4.6f), {0, 4.6f}, {8, 4.6f}, {-8, 2}, {-4, 0}}) {
-        put_player(Vector3(stall->get_position().x + aside_m, 0, z));
-        const Rect2 price = text(stall->price_label, -.5f);
-        EXPECT_FALSE(price.intersects(on_screen(shopper->bubble->get_global_position(), 1.15f, .62f))) << aside_m;
-        EXPECT_FALSE(price.intersects(text(static_cast<Pile *>(stall->stock)->sign, 0))) << aside_m;
-        EXPECT_FALSE(price.intersects(on_screen(plate->pos, 1.3f, .4f))) << aside_m << ": SELL";
-        Rect2 line = price; // what one reads together with it
-        line.position.x -= price.size.x;
-        EXPECT_FALSE(line.intersects(text(next_door->sign, 0))) << aside_m << ": one number";
+    int seen = 0;
+    for (const Vector2i &window : {Vector2i(1280, 720), Vector2i(480, 1040)}) {
+        root->set_size(window);
+        play(FRAME_S);
+        for (int place = 0; place < 28; place++) {
+            const Vector3 away(float(place % 7 * 4 - 12), 0, float(place / 7 * -3));
+            put_player(Vector3(stall->get_position().x, 0, 4.6f) + away);
+            const Rect2 price = text(stall->price_label, .5f);
+            if (!Rect2(Vector2(), window).encloses(price)) continue;
+            seen++;
+            SCOPED_TRACE(String(Variant(away)).utf8().get_data());
+            EXPECT_FALSE(price.intersects(on_screen(shopper->bubble->get_global_position(), 1.15f, .62f)));
+            EXPECT_FALSE(price.intersects(text(static_cast<Pile *>(stall->stock)->sign, 0)));
+            EXPECT_FALSE(price.intersects(on_screen(plate->pos, 2, .8f))) << "SELL";
+            Rect2 line = price; // what one reads together with it
+            line.position.x -= price.size.x;
+            EXPECT_FALSE(line.intersects(text(next_door->sign, 0))) << "one number";
+        }
     }
+    EXPECT_GT(seen, 20);
 }
 
 TEST_F(Stalls, sell_at_the_same_price_whether_somebody_looks_or_not) {
