@@ -157,13 +157,21 @@ void Net::_on_peer_disconnected(int peer) {
     _changed();
 }
 
+// A host hears this, too: Godot ends a server that can't send, though the network may be back in a moment.
 void Net::_on_server_gone() {
-    if (state == RECONNECTING)
+    if (is_host()) {
+        _close_peer(false);
+        _open_server();
+        for (const int peer : accepted.keys()) _on_peer_disconnected(peer);
+        pending.clear();
+        callers.clear();
+    } else if (state == RECONNECTING) {
         _rc_fail();
-    else if (state != JOINED)
-        _end("THE HOST LEFT THE GAME");
-    else
+    } else if (state == JOINED) {
         _lost_host();
+    } else {
+        _end("THE HOST LEFT THE GAME");
+    }
 }
 
 // ---- Messages

@@ -4,6 +4,7 @@
 #include "src/game/hud.h"
 #include "src/game/record.h"
 
+#include <godot_cpp/classes/multiplayer_api.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 #include <unistd.h>
@@ -216,6 +217,15 @@ TEST_F(Migration, a_successor_whose_host_has_opened_another_game_waits_to_be_let
     play(30);
     EXPECT_EQ(net->state, Net::RECONNECTING) << "nor does the old room come back when the host has left the new one";
     EXPECT_EQ(std::ranges::count(dialled, OTHER()), int(dialled.size())) << "nobody else can let him in";
+}
+
+TEST_F(Migration, a_host_whose_server_has_ended_with_his_network_opens_it_again_for_his_friends) {
+    host_room();
+    const String id = net->sess;
+    const int bob = admit("BOB"), stranger = knock("STRANGER");
+    net->get_multiplayer()->emit_signal("server_disconnected");
+    EXPECT_TRUE(net->is_host() && net->sess == id && net->lost(bob) && !net->pending.has(stranger));
+    EXPECT_TRUE(net->roster.has(knock("BOB")));
 }
 
 TEST_F(Migration, the_successor_knows_the_others_by_their_tokens_wherever_they_come_from) {
