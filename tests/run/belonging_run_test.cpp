@@ -158,7 +158,7 @@ TEST_F(Belonging, whoever_is_cut_off_and_tidies_up_throws_nobody_out) {
             if (&player != &host) host.order("kick " + player.name);
     };
     ann.cut();
-    bob.cut();
+    bob.part();
     const auto is_lost = [&](const char *name) { return !bool(ann.member(name).get("live", false)); };
     ASSERT_TRUE(wait_until([&] { return is_lost("BOB") && is_lost("CYD"); }));
     tidy_up(ann); // the others are silent, and their connections not yet lost

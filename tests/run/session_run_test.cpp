@@ -157,10 +157,26 @@ TEST_F(RoomRun, a_member_who_was_cut_off_returns_and_so_does_a_host_after_he_has
 TEST_F(RoomRun, a_successor_who_was_cut_off_himself_gives_his_empty_room_up) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
     Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
-    bob.cut();
+    bob.part();
     ASSERT_TRUE(bob.says("NOTE YOU ARE THE HOST NOW"));
     bob.mend();
     EXPECT_TRUE(come_together({&ann, &bob, &cat}));
+}
+
+TEST_F(RoomRun, a_successor_whose_network_is_late_waits_where_the_host_has_opened_another_game) {
+    ASSERT_TRUE(open_room({"ANN", "BOB"}));
+    Copy &ann = copies[0], &bob = copies[1];
+    bob.freeze(); // a closed laptop
+    bob.cut();
+    ann.order("leave");
+    ann.order("host");
+    bob.thaw();
+    ASSERT_TRUE(bob.says("NET lost the host"));
+    EXPECT_FALSE(bob.says("NOTE YOU ARE THE HOST NOW", 15));
+    bob.mend();
+    ASSERT_TRUE(wait_until([&] { return !Array(ann.state()["pending"]).is_empty(); }));
+    ann.order("admit BOB");
+    EXPECT_TRUE(come_together({&ann, &bob}));
 }
 
 TEST_F(RoomRun, who_was_away_while_somebody_new_became_the_host_goes_back_to_his_friends) {

@@ -77,7 +77,11 @@ void Net::_rc_try() {
     if (now() - sought_since > SUCCESSOR_AFTER_S && !sip.is_empty()) targets.push_back(sip);
     rc_addr = targets[rc_tries++ % targets.size()];
     _close_peer(false);
-    if (!_open_client(rc_addr)) return _rc_fail();
+    if (!_open_client(rc_addr)) {
+        // There is no network here, and the host may be waiting: this time counts only towards giving up.
+        rc_limit -= now() - std::exchange(sought_since, now());
+        return _rc_fail();
+    }
     rc_deadline = now() + ANSWERS_WITHIN_S;
     UtilityFunctions::print("NET reconnect try ", rc_tries, " -> ", rc_addr);
 }

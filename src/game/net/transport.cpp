@@ -62,8 +62,14 @@ static Ref<MultiplayerPeer> open_server() {
     return server;
 }
 
+// False while this machine has no network, as a laptop that has just been opened.
+static bool is_way_to(const String &address) {
+    const Ref<PacketPeerUDP> socket = open_socket(0, 0);
+    return socket->set_dest_address(address, PORT) == OK && socket->put_packet({0}) == OK;
+}
+
 static Ref<MultiplayerPeer> open_client(const String &address) {
-    if (!is_address(address)) return {};
+    if (!is_address(address) || !is_way_to(address)) return {};
     Ref<ENetMultiplayerPeer> client;
     client.instantiate();
     if (client->create_client(address, PORT, CHANNELS) != OK) client.unref();

@@ -219,6 +219,18 @@ TEST_F(Migration, a_successor_whose_host_has_opened_another_game_waits_to_be_let
     EXPECT_EQ(std::ranges::count(dialled, OTHER()), int(dialled.size())) << "nobody else can let him in";
 }
 
+TEST_F(Migration, a_successor_without_a_network_waits_for_it_before_he_takes_over) {
+    join_with_successor(true);
+    const auto call = std::exchange(net->transport.client, [](const String &) { return Ref<MultiplayerPeer>(); });
+    unlink(HOST);
+    play(30);
+    EXPECT_EQ(net->state, Net::RECONNECTING);
+    net->transport.client = call;
+    play(4);
+    EXPECT_EQ(net->state, Net::RECONNECTING) << "the host may be waiting";
+    EXPECT_TRUE(play_until([&] { return net->is_host(); }, 10));
+}
+
 TEST_F(Migration, a_host_whose_server_has_ended_with_his_network_opens_it_again_for_his_friends) {
     host_room();
     const String id = net->sess;
