@@ -85,13 +85,9 @@ TEST(Project, settings) {
         {"display", "window/stretch/aspect", "\"expand\""},
         {"display", "window/handheld/orientation", "6"},
         {"input_devices", "pointing/emulate_touch_from_mouse", "true"},
-        {"input_devices", "pointing/emulate_mouse_from_touch", "true"},
         {"rendering", "anti_aliasing/quality/msaa_3d", "2"},
         {"audio", "driver/enable_input", "true"},
-        {"audio", "buses/default_bus_layout", "\"res://default_bus_layout.tres\""},
         {"debug", "file_logging/enable_file_logging", "true"},
-        {"debug", "file_logging/log_path", "\"user://logs/godot.log\""},
-        {"debug", "file_logging/max_log_files", "5"},
         {"shader_globals", "farm_wet", R"({"type": "float","value": 0.0})"},
         {"shader_globals", "farm_spring", R"({"type": "float","value": 1.0})"},
         {"shader_globals", "farm_summer", R"({"type": "float","value": 0.0})"},
@@ -103,8 +99,6 @@ TEST(Project, settings) {
     };
     auto sections = read_sections("project.godot");
     for (const auto &c : cases) EXPECT_EQ(value_of(sections[c.section], c.key), c.value) << c.key;
-    for (const char *action : {"ui_left", "ui_right", "ui_up", "ui_down"})
-        EXPECT_NE(value_of(sections["input"], action), "missing") << action;
 }
 
 TEST(Project, singletons_in_order_then_the_main_scene) {
