@@ -41,7 +41,8 @@ void Hud::_input_row(LineEdit *edit, const String &label, const Color &color, co
     HBoxContainer *row = put(panel_body, hbox(10));
     row->add_child(edit);
     put(row, wired(UI::button(label, color, 26, Vector2(200, 74)), {"", color, on_press}));
-    edit->connect("text_submitted", fn(edit, [on_press] { on_press.call(); }));
+    // Deferred, as Godot reports the letters typed in the same frame only afterwards.
+    edit->connect("text_submitted", fn(edit, [on_press] { on_press.call(); }), CONNECT_DEFERRED);
 }
 
 bool Hud::_typing() const { return Object::cast_to<LineEdit>(get_viewport()->gui_get_focus_owner()); }

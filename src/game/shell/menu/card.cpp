@@ -99,7 +99,7 @@ void Menu::_fill_name() {
                        typed_name = *arguments[0];
                        return Variant();
                    }));
-    field->connect("text_submitted", fn(this, [this] { save_name(); }));
+    field->connect("text_submitted", fn(this, [this] { save_name(); }), CONNECT_DEFERRED);
     box->add_child(field);
 
     Button *save = UI::button("SAVE", Color("43a047"), 44, Vector2(0, 112));
