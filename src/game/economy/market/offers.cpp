@@ -19,15 +19,15 @@ static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEARE
 static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200;
 static constexpr double DISCOUNTED = 0.7f; // a hair below 0.7, so that exact halves round down
 
-// Rounds the price to a multiple of `step`, but never to 0.
-static int rounded(double price, int step) { return step * MAX(1, int(std::round(price / step))); }
+// Rounds the price to tens, but never to 0.
+static int rounded(double price) { return 10 * MAX(1, int(std::round(price / 10))); }
 
 static Dictionary offer_of(const char *type, const String &kind, int qty, int price, double mult) {
     return D({{"type", type}, {"kind", kind}, {"qty", qty}, {"price", price}, {"mult", mult}, {"sold", false}});
 }
 
 static Dictionary discount_on(const char *type, const String &kind, const String &title, int price) {
-    Dictionary offer = offer_of(type, kind, 1, rounded(price * DISCOUNTED, 100), DISCOUNTED);
+    Dictionary offer = offer_of(type, kind, 1, rounded(price * DISCOUNTED), DISCOUNTED);
     offer["title"] = title;
     return offer;
 }
@@ -35,7 +35,7 @@ static Dictionary discount_on(const char *type, const String &kind, const String
 static Dictionary boost_offer(const Boosts *boosts) {
     const String type = Boosts::TYPES().keys().pick_random();
     const int count = int(UtilityFunctions::randi_range(LEAST_BOOSTS, MOST_BOOSTS));
-    return offer_of("boost", type, count, rounded(count * boosts->price(type) * DISCOUNTED, 10), DISCOUNTED);
+    return offer_of("boost", type, count, rounded(count * boosts->price(type) * DISCOUNTED), DISCOUNTED);
 }
 
 // Picks random goods for the offers. If the farm has dishes or live animals, one of each is always among them.
@@ -81,7 +81,7 @@ float TraderMarket::_grow() const { return 1 + float(MIN(world->total_levels(), 
 Dictionary TraderMarket::_goods_offer(const String &kind) const {
     const int qty = int(float(pack_qty(kind)) * _grow());
     const double mult = UtilityFunctions::randf_range(CHEAPEST, DEAREST);
-    return offer_of("goods", kind, qty, rounded(double(FarmData::PRICE()[kind]) * qty * GOODS_MARKUP * mult, 10), mult);
+    return offer_of("goods", kind, qty, rounded(double(FarmData::PRICE()[kind]) * qty * GOODS_MARKUP * mult), mult);
 }
 
 Array TraderMarket::_discounts() const {

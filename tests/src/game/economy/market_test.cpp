@@ -67,7 +67,7 @@ TEST_F(Market, offers_four_goods_with_a_dish_and_an_animal_then_a_boost_and_a_di
         EXPECT_EQ(Dictionary(offers[4])["type"], Variant("boost"));
         EXPECT_EQ(TraderMarket::deal(offers[5]), "30% OFF");
         if (Dictionary(offers[5])["kind"] == "stack") {
-            EXPECT_EQ(int(Dictionary(offers[5])["price"]), 1000) << "1050 rounds down";
+            EXPECT_EQ(int(Dictionary(offers[5])["price"]), 1050);
         }
     }
 
