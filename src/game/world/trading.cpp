@@ -187,7 +187,7 @@ void World::_build_trade_box() {
     box->set_position(BOX_AT);
     add_child(box);
     Label3D *sign =
-        Models::label("TRADE BOX", 21, Color("5d4037"), BOX_AT + Vector3(-.45f, 1.45f, -.62f), this, false, 0);
+        Models::label("TRADE BOX", 18, Color("5d4037"), BOX_AT + Vector3(-.45f, 1.45f, -.62f), this, false, 0);
     sign->set_rotation(Vector3());
     trade_box_nodes = Array::make(box, sign);
 
