@@ -23,8 +23,6 @@ VBoxContainer *Hud::sheet_card() {
     PanelContainer *sheet = mirrored(plate(padded(UI::flat(SH_BG(), 52, SH_EDGE(), 8, 18), 8, 8, 8)));
     sheet->set_mouse_filter(Control::MOUSE_FILTER_STOP);
     sheet->set_anchors_preset(Control::PRESET_FULL_RECT);
-    sheet->set_offset(SIDE_LEFT, SIDE_GAP);
-    sheet->set_offset(SIDE_RIGHT, -SIDE_GAP);
     sheet->set_offset(SIDE_TOP, inset_top + TOP_GAP);
     sheet->set_offset(SIDE_BOTTOM, -BOTTOM_GAP);
     _phone_width(sheet, SIDE_GAP);
@@ -97,10 +95,12 @@ MarginContainer *Hud::_pad(Control *control, int left, int right, int top, int b
 }
 
 void Hud::_phone_width(Control *control, float inset) {
-    const Vector2 screen = get_viewport()->get_visible_rect().size;
-    if (screen.y >= screen.x) return;
-    control->set_anchor(SIDE_LEFT, 0.5f, true);
-    control->set_anchor(SIDE_RIGHT, 0.5f, true);
-    control->set_offset(SIDE_LEFT, inset - PHONE_WIDTH / 2);
-    control->set_offset(SIDE_RIGHT, PHONE_WIDTH / 2 - inset);
+    const Callable fit = fn(control, [this, control, inset] {
+        const Vector2 screen = get_viewport()->get_visible_rect().size;
+        const float side = inset + (screen.x > screen.y ? (screen.x - PHONE_WIDTH) / 2 : 0);
+        control->set_offset(SIDE_LEFT, side);
+        control->set_offset(SIDE_RIGHT, -side);
+    });
+    overlay->connect("resized", fit);
+    fit.call();
 }

@@ -170,6 +170,18 @@ TEST_F(Panels, a_sheet_has_one_footer_however_often_it_is_filled_and_its_widgets
 }
 
 // The keyboard's height is unknown here: it counts as 0.42 of the screen.
+TEST_F(Panels, a_sheet_is_as_wide_as_a_phone_however_the_window_is_turned) {
+    start();
+    hud()._open_sheet("SHEET", C_BLACK, fn(&hud(), [] {}));
+    for (const Vector2i window : {Vector2i(2222, 1250), Vector2i(720, 1560), Vector2i(2222, 1250)}) {
+        root->set_size(window);
+        play(0.1);
+        const Rect2 sheet = vcast<Control>(hud().overlay->get_child(1))->get_global_rect();
+        EXPECT_EQ(sheet.size.x, 684);
+        EXPECT_EQ(sheet.get_center().x, float(window.x) / 2);
+    }
+}
+
 TEST_F(Panels, a_sheet_ends_above_the_keyboard_with_its_field_in_view_and_may_be_closed_meanwhile) {
     struct Phone : engine::Display {
         bool has_feature(Server::Feature feature) const override { return feature == Server::FEATURE_VIRTUAL_KEYBOARD; }
