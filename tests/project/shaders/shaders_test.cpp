@@ -17,10 +17,10 @@ void set_global(const char *name, const Variant &value) {
     RenderingServer::get_singleton()->global_shader_parameter_set(name, value);
 }
 
-// Ground without its pattern
-void even_out(const Ref<ShaderMaterial> &ground) {
+// Ground without its pattern: all as deep as this
+void even_out(const Ref<ShaderMaterial> &ground, float depth = 0.5f) {
     Ref<Image> grey = Image::create(1, 1, false, Image::FORMAT_L8);
-    grey->fill(Color(0.5f, 0.5f, 0.5f));
+    grey->fill(Color(depth, depth, depth));
     for (const char *pattern : {"noise_tex", "low_tex", "fine_tex"})
         ground->set_shader_parameter(pattern, ImageTexture::create_from_image(grey));
 }
@@ -70,7 +70,7 @@ protected:
         bool lamp;
         const char *white[2]; // what must come out, in the sun and in the shade
     };
-    static const Light NOON;
+    static const Light NOON, NIGHT;
 
     void light_up(const Light &light) const {
         farm->environment->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
@@ -97,6 +97,8 @@ protected:
 // clang-format off
 const Shaders::Light Shaders::NOON =
     {"noon", "a3a6e6", "ffe9c8", .92f, .62f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.624f, .847f, .961f}, {}, false, {"fffff5", "9eb6d6"}};
+const Shaders::Light Shaders::NIGHT =
+    {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, {0, 1, 0}, false, {"97b0db", "768bbb"}};
 // clang-format on
 
 } // namespace
@@ -108,7 +110,7 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
         NOON,
         {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, {}, false, {"ffffea", "a3afd1"}},
         {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, {1, 0, 0}, false, {"ffe9be", "aea6be"}},
-        {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, {0, 1, 0}, false, {"97b0db", "768bbb"}},
+        NIGHT,
         {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, {0, 1, 0}, true, {"ffe3a2", "ffde99"}},
         {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, {0, 0, 1}, false, {"cfe0fd", "a9bbdc"}},
     };
@@ -197,6 +199,21 @@ TEST_F(Shaders, SnowAndRainReachWhatLiesOutside) {
         EXPECT_EQ(change(snow), c.in_snow) << c.shader << " in snow: " << dry << " became " << snow;
         EXPECT_EQ(change(rain), c.in_rain) << c.shader << " in rain: " << dry << " became " << rain;
     }
+}
+
+TEST_F(Shaders, PuddlesAreNoHolesInTheRoadAtNight) {
+    const Ref<ShaderMaterial> path = material("ground_wet");
+    path->set_shader_parameter("grassy", 0);
+    lay(Color(1, 1, 1), path);
+    set_global("farm_wet", 1);
+    light_up(NIGHT);
+    const auto look = [&](float depth) {
+        even_out(path, depth);
+        farm->draw();
+        return brightness(in_sun());
+    };
+    const int mud = look(0.54f), puddle = look(0.58f);
+    EXPECT_GT(puddle, mud * 3 / 4);
 }
 
 // Leaves and kinds of trees are told by their colour alone.
