@@ -52,7 +52,7 @@ int AutoQuality::level() {
 void AutoQuality::fit(Viewport *view, DirectionalLight3D *sun) {
     const Level &wanted = LEVELS[level()];
     if (!wanted.smooth_edges) view->set_msaa_3d(Viewport::MSAA_DISABLED);
-    view->set_scaling_3d_scale(wanted.resolution);
+    view->set_scaling_3d_scale(std::min(wanted.resolution, view->get_scaling_3d_scale())); // --scale3d may ask for less
     if (sun) sun->set_shadow(wanted.shadows && can_cast_shadows());
 }
 

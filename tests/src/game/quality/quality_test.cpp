@@ -133,6 +133,12 @@ TEST_F(Quality, a_quick_phone_and_any_desktop_keep_their_level) {
     EXPECT_EQ(save->quality, 0);
 }
 
+TEST_F(Quality, a_coarse_picture_asked_for_by_switch_stays_coarse_on_the_farm) {
+    root->set_scaling_3d_scale(.2f);
+    build();
+    EXPECT_FLOAT_EQ(root->get_scaling_3d_scale(), .2f);
+}
+
 TEST_F(Quality, a_window_without_a_graphics_card_has_the_lowest_level_and_the_file_keeps_its_own) {
     struct : engine::Display {
         String name() const override { return "x11"; }
