@@ -93,7 +93,7 @@ protected:
     }
     void remove(Copy &host, size_t index) {
         const Friend one = friends[index];
-        if (one.copy == &host || host.member(one.copy->name).is_empty()) return;
+        if (one.copy == &host || !bool(host.member(one.copy->name).get("live", false))) return;
         host.order("kick " + one.copy->name);
         tell(host.name + " removes " + one.copy->name);
         end(friends[index]);
