@@ -36,9 +36,10 @@ struct LineBreaker {
         for (int i = start; i < paragraph_end; i++) {
             uint8_t flags = shaped.flags[size_t(i)];
             width += shaped.advances[size_t(i)] * size;
-            if (width > format.width + SLACK && !(flags & ShapedText::BLANK)) {
+            if (width > format.width + SLACK) { // as in Godot, a word needs room for the blank behind it, too
                 if (last_break > start) return last_break;
-                if (inside_words && i > start && flags & ShapedText::CLUSTER_START) return i;
+                const bool may_split = inside_words && !(flags & ShapedText::BLANK);
+                if (may_split && i > start && flags & ShapedText::CLUSTER_START) return i;
             }
             if (flags & ShapedText::BREAK_AFTER) last_break = i + 1;
         }

@@ -54,6 +54,9 @@ TEST_F(TextTest, LinesEndWhereTheyMay) {
         f.autowrap = c.mode;
         EXPECT_EQ(lines_of(c.text, f), c.lines) << c.text << " in " << c.ems << " em";
     }
+    TextFormat tight = format(20, width_of("one two") + 1);
+    tight.autowrap = TextServer::AUTOWRAP_WORD;
+    EXPECT_EQ(lines_of("one two a", tight), "one |two a") << "no room for the blank behind a word";
     EXPECT_EQ(lay_out_text("", format())->size.y, lay_out_text("Ag", format())->size.y) << "an empty text keeps a line";
     EXPECT_EQ(lay_out_text("a\nb", format())->size.y, 2 * lay_out_text("a", format())->size.y);
 }
