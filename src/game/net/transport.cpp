@@ -171,6 +171,7 @@ void Net::_on_server_gone() {
         for (const int peer : accepted.keys()) _on_peer_disconnected(peer);
         pending.clear();
         callers.clear();
+        _changed(); // closes the questions about guests at the door
     } else if (state == RECONNECTING) {
         _rc_fail();
     } else if (state == JOINED) {

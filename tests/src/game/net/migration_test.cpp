@@ -232,11 +232,13 @@ TEST_F(Migration, a_successor_without_a_network_waits_for_it_before_he_takes_ove
 }
 
 TEST_F(Migration, a_host_whose_server_has_ended_with_his_network_opens_it_again_for_his_friends) {
+    build();
     host_room();
     const String id = net->sess;
     const int bob = admit("BOB"), stranger = knock("STRANGER");
     net->get_multiplayer()->emit_signal("server_disconnected");
     EXPECT_TRUE(net->is_host() && net->sess == id && net->lost(bob) && !net->pending.has(stranger));
+    EXPECT_TRUE(world->hud->prompts.is_empty()) << "whether to let the stranger in";
     EXPECT_TRUE(net->roster.has(knock("BOB")));
 }
 
