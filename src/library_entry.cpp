@@ -182,3 +182,7 @@ GDExtensionBool mowstead_init(GDExtensionInterfaceGetProcAddress get_proc_addres
     entry.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
     return entry.init();
 }
+
+// Godot's binding forgets to release the old value when it moves a dictionary into another: 90 MB an hour. For its
+// library, the linker puts this in the place of that assignment (src/CMakeLists.txt).
+extern "C" Dictionary &__wrap__ZN5godot10DictionaryaSEOS0_(Dictionary &to, const Dictionary &from) { return to = from; }
