@@ -129,7 +129,7 @@ void DinerTables::_spawn() {
     guest->setup(DISH, 1, chance::happens(CustomerBrain::VIP_SHARE));
     guest->set_position(in_area(Vector3(GATE_X + chance::within(0.5f), 0, STREET_Z)));
     guest->walk_to({Vector3(seat.pos.x, 0, FORECOURT_Z), seat.pos + Vector3(0, 0, AISLE_M), seat.pos});
-    Item::root->add_child(guest);
+    get_parent()->add_child(guest);
     _clear(seat);
     seat.guest = guest;
 }

@@ -181,7 +181,7 @@ void SellCounter::show_ghosts() {
         const Vector3 spot = slot(int(queue.size()));
         shopper->set_position(record.walk ? Vector3(spot.x, 0, spawn_z) : spot);
         if (record.walk) shopper->walk_to({spot});
-        Item::root->add_child(shopper);
+        get_parent()->add_child(shopper);
         queue.append(shopper);
         pop_ghost();
     }
