@@ -276,6 +276,9 @@ public:
     int layout_count = -1;
     Rect2 load_area; // the area where the load's goods are: out of view, they stay where they were picked up
 
+    // Those in the tree that carry something. ItemBatchCore has them follow their carriers.
+    static std::vector<StackCore *> loaded;
+
     int count() const { return int(items.size()); }
     int total_cap() const;
     bool is_full() const { return count() >= total_cap(); }
@@ -311,12 +314,14 @@ public:
     CORE_FIELD(Vector3, base)
     Vector3 get_sway() const { return sway; }
 
-    void _process(double delta) override;
+    static void follow_carriers(float dt); // lays out all loads anew, after everybody has moved
+    virtual bool follow(float dt);         // false: it is empty, and has come to rest
     virtual void _count_sign() {}
     virtual void _herd_sign(int /* n */) {}
 
 protected:
     static void _bind_methods();
+    void _notification(int what);
 
 private:
     Vector3 column_slot(int column, int columns, float height) const;  // in the carrier's coordinates

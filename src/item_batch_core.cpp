@@ -1,5 +1,4 @@
 #include "src/farm_items.h"
-#include "src/frame_order.h"
 #include "src/mowstead.h"
 
 ItemBatchCore *ItemBatchCore::inst = nullptr;
@@ -11,6 +10,7 @@ constexpr int BAND = 12;          // width of a band along x, in metres
 constexpr float FARTHEST = 2000;  // metres from the farm's origin: beyond every shared map
 constexpr int BANDS_A_ROW = 1000; // more bands than fit between -FARTHEST and FARTHEST
 constexpr int FIRST_ROOM = 32;    // instances of a new batch; it doubles when full
+constexpr int AFTER_CARRIERS = 1; // process priority: goods reach their new place in the same frame as their carrier
 
 void ItemBatchCore::_bind_methods() {
     ClassDB::bind_static_method("ItemBatchCore", D_METHOD("add_self", "it"), &ItemBatchCore::add);
@@ -42,7 +42,7 @@ ItemBatchCore::~ItemBatchCore() {
 void ItemBatchCore::_notification(int what) {
     if (what == NOTIFICATION_ENTER_TREE) {
         inst = this;
-        set_process_priority(GOODS_FOLLOW);
+        set_process_priority(AFTER_CARRIERS);
     } else if (what == NOTIFICATION_EXIT_TREE && inst == this) {
         inst = nullptr;
     }
@@ -137,6 +137,7 @@ void ItemBatchCore::remove(ItemCore *item) {
 }
 
 void ItemBatchCore::_process(double delta) {
+    StackCore::follow_carriers(float(delta));
     for (size_t i = awake.size(); i-- > 0;) awake[i]->move(float(delta)); // one that comes to rest leaves the list
     push();
 }

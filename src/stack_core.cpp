@@ -13,6 +13,8 @@ constexpr float STILL_BELOW = 0.0001f;      // the square of a sway of 1 cm
 // Higher goods follow more slowly: the easing rate drops by LAG_PER_ROW for each row, by MOST_LAG at most.
 constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18;
 
+std::vector<StackCore *> StackCore::loaded;
+
 void StackCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("count"), &StackCore::count);
     ClassDB::bind_method(D_METHOD("total_cap"), &StackCore::total_cap);
@@ -111,8 +113,8 @@ void StackCore::add(ItemCore *it) {
     Vector2 ground(origin.x, origin.z);
     load_area = items.is_empty() ? Rect2(ground, Vector2()) : load_area.expand(ground);
     items.append(it);
-    if (!is_processing()) {
-        set_process(true);
+    if (std::ranges::find(loaded, this) == loaded.end()) {
+        loaded.push_back(this);
         last_origin = origin; // avoids a jump in speed after a rest
     }
     int n = goods_count();
@@ -175,21 +177,28 @@ void StackCore::fetch_load(const Vector3 &to) {
     load_area = Rect2(to.x, to.z, 0, 0);
 }
 
-void StackCore::_process(double delta) {
-    float dt = float(delta);
+void StackCore::_notification(int what) {
+    if (what == NOTIFICATION_ENTER_TREE && !items.is_empty()) loaded.push_back(this);
+    if (what == NOTIFICATION_EXIT_TREE) std::erase(loaded, this);
+}
+
+void StackCore::follow_carriers(float dt) {
+    std::erase_if(loaded, [dt](StackCore *stack) { return !stack->follow(dt); });
+}
+
+bool StackCore::follow(float dt) {
     if (items.is_empty()) {
         call(ropes_name(), 0);
         sway = Vector3();
         smooth_vel = Vector3();
-        set_process(false);
-        return;
+        return false;
     }
     Transform3D xf = get_global_transform();
     if (!Mowstead::seen(xf.origin, NEAR_VIEW_M)) {
         if (Mowstead::view.grow(NEAR_VIEW_M).intersects(load_area)) fetch_load(xf.origin);
         layout_xf = Transform3D(); // forces a full layout when the carrier is back in view
         last_origin = xf.origin;
-        return;
+        return true;
     }
     load_area = Rect2(xf.origin.x, xf.origin.z, 0, 0);
     if (dt > 0) smooth_vel += ((xf.origin - last_origin) / dt - smooth_vel) * ease_share(SPEED_EASE_PER_S, dt);
@@ -205,9 +214,10 @@ void StackCore::_process(double delta) {
     if (goods_n < count())
         lead_herd();
     else if (!changed && !item_at(items, items.size() - 1)->is_flying())
-        return;
+        return true;
     layout_own(overflow ? capacity : goods_n);
     if (overflow) layout_overflow();
+    return true;
 }
 
 void StackCore::layout_own(int goods_n) {

@@ -23,7 +23,7 @@ public:
     void stow(bool away);
     void catch_up(); // after the carrier has jumped: moves the goods there at once
 
-    void _process(double delta) override;
+    bool follow(float dt) override;
     void _count_sign() override;
     void _herd_sign(int n) override;
     void _rope(int i, const Vector3 &a, const Vector3 &b);

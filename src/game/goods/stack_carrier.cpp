@@ -12,9 +12,7 @@ void StackCarrier::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_ropes", "n"), &StackCarrier::_ropes);
 }
 
-void StackCarrier::_process(double delta) {
-    if (!stowed) StackCore::_process(delta);
-}
+bool StackCarrier::follow(float dt) { return stowed || StackCore::follow(dt); }
 
 void StackCarrier::stow(bool away) {
     if (away == stowed) return;

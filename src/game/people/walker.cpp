@@ -1,6 +1,5 @@
 #include "src/game/walker.h"
 
-#include "src/frame_order.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/models.h"
 #include "src/game/player.h"
@@ -44,7 +43,6 @@ void Walker::build(const Dictionary &look) {
     Node3D *body = Models::person_rigged(look);
     add_child(body);
     stack = memnew(StackCarrier);
-    stack->set_process_priority(LOADS_ARE_LAID_OUT);
     body->add_child(stack);
     _grab_parts(body);
 

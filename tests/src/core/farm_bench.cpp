@@ -22,9 +22,9 @@ constexpr int MINUTE = 3600; // frames
 constexpr int AREA = 24;     // units along x; a farm has twelve
 
 // The parts of a frame, in their order. From SORTING on they are the nodes' process priorities.
-enum Share { FAR, SLOW, SUPPLY, SORTING, PEOPLE, STACKS, YARDS, BELTS, GOODS, FREEING, SHARES };
-const char *const SHARE_NAMES[SHARES] = {"us_far",    "us_slow",  "us_supply", "us_sorting", "us_people",
-                                         "us_stacks", "us_yards", "us_belts",  "us_goods",   "us_freeing"};
+enum Share { FAR, SLOW, SUPPLY, SORTING, PEOPLE, YARDS, BELTS, GOODS, FREEING, SHARES };
+const char *const SHARE_NAMES[SHARES] = {"us_far",   "us_slow",  "us_supply", "us_sorting", "us_people",
+                                         "us_yards", "us_belts", "us_goods",  "us_freeing"};
 
 double processor_ms() {
     timespec now;
@@ -57,7 +57,6 @@ public:
     void _process(double) override { stopwatch.lap(share); }
     void sort_in(Node *node) {
         if (Object::cast_to<WalkerCore>(node)) node->set_process_priority(priority_of(PEOPLE));
-        if (Object::cast_to<StackCore>(node)) node->set_process_priority(priority_of(STACKS));
         if (Object::cast_to<ProducerCore>(node)) node->set_process_priority(priority_of(YARDS));
         if (Object::cast_to<ConveyorCore>(node)) node->set_process_priority(priority_of(BELTS));
     }

@@ -85,7 +85,7 @@ TEST_F(StackTest, goods_stand_in_columns_and_sway) {
     take_asked();
     frame();
     EXPECT_EQ(take_asked(), Lines{"_ropes 0"});
-    EXPECT_FALSE(stack->is_processing());
+    EXPECT_TRUE(StackCore::loaded.empty());
     EXPECT_EQ(stack->get_sway(), Vector3());
     frame();
     EXPECT_TRUE(asked.empty());
