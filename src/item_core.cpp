@@ -94,7 +94,13 @@ void ItemCore::core_legs(const Array &new_legs) {
     for (const Variant &leg : new_legs) legs.push_back(Object::cast_to<Node3D>(leg));
 }
 
+static const StringName &show_rig() {
+    static const StringName name("_show_rig");
+    return name;
+}
+
 void ItemCore::come_to_rest(bool visible) {
+    if (rig_on) call(show_rig(), false);
     if (hide_on_rest) {
         hide_on_rest = false;
         set_visible(false);
@@ -105,7 +111,6 @@ void ItemCore::come_to_rest(bool visible) {
 }
 
 void ItemCore::move(float dt) {
-    if (animal) return walk(dt);
     const bool visible = is_visible_in_tree();
     Vector3 p = get_global_position();
     Vector3 rotation = get_rotation();
@@ -114,6 +119,8 @@ void ItemCore::move(float dt) {
         fly_t = 1;
         p = target;
         rotation.y = target_yaw;
+    } else if (animal) {
+        return walk(dt);
     } else if (fly_t < 1) {
         fly_t = fly_dur > 0 ? std::min(fly_t + dt / fly_dur, 1.0f) : 1;
         Vector3 way = target - fly_from;
@@ -156,8 +163,7 @@ void ItemCore::walk(float dt) {
     set_rotation(rotation);
 
     bool walking = dist > LEGS_MOVE_FROM_M;
-    static const StringName show_rig("_show_rig");
-    if (walking && !rig_on) call(show_rig, true);
+    if (walking && !rig_on) call(show_rig(), true);
     if (rig_on) swing_legs(dt, walking);
 
     if (dist < STANDS_WITHIN_M && p.y == target.y &&
@@ -165,7 +171,6 @@ void ItemCore::walk(float dt) {
         set_global_position(target);
         rotation.y = target_yaw;
         set_rotation(rotation);
-        call(show_rig, false);
         come_to_rest(is_visible_in_tree());
     }
 }

@@ -192,6 +192,12 @@ TEST_F(ItemsTest, animals_walk_on_their_legs) {
     EXPECT_EQ(take_asked(), Lines{"_show_rig false"});
     EXPECT_EQ(hen->get_global_position(), Vector3(0, 0.2f, 3));
     EXPECT_EQ(drawn(hen), "rest");
+
+    Mowstead::set_view(nowhere); // where nobody sees it walk, it is there at once
+    hen->fly_to(Vector3(40, 0, 0));
+    frame();
+    EXPECT_EQ(hen->get_global_position(), Vector3(40, 0, 0));
+    EXPECT_TRUE(asked.empty());
 }
 
 // ---- piles
