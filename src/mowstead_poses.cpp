@@ -3,6 +3,8 @@
 
 #include "src/mowstead.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 // The walk at full speed. Angles are in radians; an easing is the fraction of the remaining angle covered each frame.
 constexpr float LEG_SWING = 0.7f, ARM_TO_LEG = 0.8f;
 constexpr float ARMS_FORWARD = 1.35f, ARMS_EASE = 0.3f; // while carrying a load
@@ -95,7 +97,7 @@ void Mowstead::sync_poses() {
     if (pose_frame % FULL_SYNC_EVERY != 0) {
         for (Pose *pose : dirty) {
             pose->marked = false;
-            if (ObjectDB::get_instance(pose->root_id)) write_pose(*pose);
+            if (UtilityFunctions::is_instance_id_valid(int64_t(pose->root_id))) write_pose(*pose);
         }
         dirty.clear();
         return;
@@ -105,7 +107,7 @@ void Mowstead::sync_poses() {
     dirty.clear();
     for (size_t i = 0; i < poses.size();) {
         Pose *pose = poses[i];
-        if (ObjectDB::get_instance(pose->root_id)) {
+        if (UtilityFunctions::is_instance_id_valid(int64_t(pose->root_id))) {
             write_pose(*pose);
             i++;
             continue;

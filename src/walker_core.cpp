@@ -2,6 +2,7 @@
 #include "src/mowstead.h"
 
 #include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 float WalkerCore::boost = 1.0f;
 std::vector<WalkerCore::FarRef> WalkerCore::far_list;
@@ -176,7 +177,7 @@ void WalkerCore::tick_far(float dt) {
         if (clock->get_ticks_usec() - start > FAR_BUDGET_US || far_list.empty()) return;
         if (far_i >= far_list.size()) far_i = 0;
         FarRef entry = far_list[far_i];
-        if (!ObjectDB::get_instance(entry.id)) {
+        if (!UtilityFunctions::is_instance_id_valid(int64_t(entry.id))) {
             drop();
             continue;
         }
@@ -203,7 +204,8 @@ void WalkerCore::tick_far(float dt) {
         if (elapsed > 0 && !walker->far_skip) {
             walker->in_far_step = true;
             walker->far_step(elapsed);
-            if (ObjectDB::get_instance(entry.id)) walker->in_far_step = false; // a step may free its walker
+            // The step may have freed its walker.
+            if (UtilityFunctions::is_instance_id_valid(int64_t(entry.id))) walker->in_far_step = false;
         }
     }
 }
