@@ -179,7 +179,8 @@ void StackCore::fetch_load(const Vector3 &to) {
 
 void StackCore::_notification(int what) {
     if (what == NOTIFICATION_ENTER_TREE && !items.is_empty()) loaded.push_back(this);
-    if (what == NOTIFICATION_EXIT_TREE) std::erase(loaded, this);
+    // An empty one gets no more turns, so it comes to rest now: a shopper who is used again would still show the ropes.
+    if (what == NOTIFICATION_EXIT_TREE && std::erase(loaded, this) > 0 && items.is_empty()) follow(0);
 }
 
 void StackCore::follow_carriers(float dt) {

@@ -91,6 +91,24 @@ TEST_F(StackTest, goods_stand_in_columns_and_sway) {
     EXPECT_TRUE(asked.empty());
 }
 
+TEST_F(StackTest, the_ropes_are_gone_when_a_shopper_comes_again) {
+    carry(20, "calf", 2);
+    frame();
+    while (ItemCore *calf = stack->take()) memdelete(calf);
+    take_asked();
+    root->remove_child(stack);
+    EXPECT_EQ(take_asked(), Lines{"_ropes 0"});
+
+    root->add_child(stack);
+    load("egg", 1);
+    frame();
+    EXPECT_EQ(StackCore::loaded.size(), 1u);
+    root->remove_child(stack); // and comes back with its load
+    EXPECT_TRUE(StackCore::loaded.empty());
+    root->add_child(stack);
+    EXPECT_EQ(StackCore::loaded.size(), 1u);
+}
+
 TEST_F(StackTest, nobody_finds_a_load_hanging_where_its_carrier_has_been) {
     for (float looks_at : {100.0f, 130.0f}) { // where the egg was picked up, and the calf
         Mowstead::set_view(nowhere);
