@@ -2,6 +2,7 @@
 
 #include <godot_cpp/classes/global_constants.hpp>
 
+#include <cstdint>
 #include <string_view>
 
 namespace engine {
