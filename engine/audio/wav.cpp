@@ -161,7 +161,7 @@ std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool
 static std::shared_ptr<const WavSound> read_wav_file(const std::string &path, bool with_samples) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return nullptr;
-    struct stat info {};
+    struct stat info{};
     const size_t size = fstat(file, &info) == 0 ? size_t(info.st_size) : 0;
     void *bytes = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
     std::shared_ptr<const WavSound> sound;

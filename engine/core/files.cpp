@@ -43,7 +43,7 @@ template <typename Bytes> void read_rest(std::FILE *file, Bytes &bytes, size_t e
 }
 
 size_t file_size(std::FILE *file) {
-    struct stat info {};
+    struct stat info{};
     return fstat(fileno(file), &info) == 0 ? size_t(info.st_size) : 0;
 }
 
@@ -56,7 +56,7 @@ std::FILE *open_file(const String &path, const char *mode) {
     errno = 0;
     std::FILE *file = path.is_empty() ? nullptr : std::fopen(system_path(path).c_str(), mode);
     open_error = file ? OK : path.is_empty() ? ERR_FILE_BAD_PATH : error_of(errno);
-    struct stat info {};
+    struct stat info{};
     if (file && fstat(fileno(file), &info) == 0 && S_ISDIR(info.st_mode)) {
         std::fclose(file);
         open_error = ERR_FILE_CANT_OPEN;
@@ -90,7 +90,7 @@ Ref<FileAccess> FileAccess::open(const String &path, ModeFlags flags) {
 Error FileAccess::get_open_error() { return open_error; }
 
 bool FileAccess::file_exists(const String &path) {
-    struct stat info {};
+    struct stat info{};
     return !path.is_empty() && stat(system_path(path).c_str(), &info) == 0 && !S_ISDIR(info.st_mode);
 }
 
@@ -113,7 +113,7 @@ String FileAccess::get_file_as_string(const String &path) {
 }
 
 uint64_t FileAccess::get_modified_time(const String &path) {
-    struct stat info {};
+    struct stat info{};
     return stat(system_path(path).c_str(), &info) == 0 ? uint64_t(info.st_mtime) : 0;
 }
 

@@ -113,7 +113,7 @@ void write_crash(std::string_view text) {
 constexpr unsigned HOOK_SECONDS = 2;
 
 void catch_signal(int signal, void (*handler)(int)) {
-    struct sigaction action {};
+    struct sigaction action{};
     action.sa_handler = handler;
     action.sa_flags = SA_ONSTACK | SA_NODEFER;
     sigaction(signal, &action, nullptr);

@@ -395,8 +395,7 @@ public:
 Clip play_song() {
     Clip song = Band().perform();
     for (Wave *wave : {&song.left, &song.right})
-        run_filter(
-            *wave, [low_cut = high_pass(38)](double in) mutable { return low_cut(in); }, true);
+        run_filter(*wave, [low_cut = high_pass(38)](double in) mutable { return low_cut(in); }, true);
     set_level(song, MUSIC_LUFS, loudness_lufs, CEILING_DB - 0.4, 0.02);
     return song;
 }

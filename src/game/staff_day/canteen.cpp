@@ -78,8 +78,7 @@ void Canteen::set_level(int to) {
     level = to;
     if (hall) hall->queue_free();
     const int look = std::min(level, LAST_HALL_LEVEL);
-    hall = furnish(
-        this, vformat("canteen_%d", look), [look] { return CanteenModels::hall(look); }, Vector3());
+    hall = furnish(this, vformat("canteen_%d", look), [look] { return CanteenModels::hall(look); }, Vector3());
     while (seats.count() < SEATS_A_TABLE * CanteenModels::tables_for(level)) _add_seat();
 }
 

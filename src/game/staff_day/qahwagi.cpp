@@ -14,10 +14,8 @@ static const Vector3 TRAY_AT(0, 0.98f, -0.42f), BESIDE_GUEST(0, 0, 0.55f), TO_KI
 void Qahwagi::_ready() {
     build(CoffeeModels::qahwagi_look());
     carry_pose_off = false;
-    coffee_tray = furnish(
-        model, "qahwagi_tray_1", [] { return CoffeeModels::tray(true); }, TRAY_AT, Furniture::SMALL);
-    tea_tray = furnish(
-        model, "qahwagi_tray_0", [] { return CoffeeModels::tray(false); }, TRAY_AT, Furniture::SMALL);
+    coffee_tray = furnish(model, "qahwagi_tray_1", [] { return CoffeeModels::tray(true); }, TRAY_AT, Furniture::SMALL);
+    tea_tray = furnish(model, "qahwagi_tray_0", [] { return CoffeeModels::tray(false); }, TRAY_AT, Furniture::SMALL);
     set_level(level);
 }
 

@@ -23,8 +23,8 @@ struct DictionaryData {
 
 // The types of keys that are looked up directly, without making a Variant: literals, Strings and integers.
 template <typename K>
-concept DirectKey = internal::is_literal_like<K> || std::is_same_v<K, String> ||
-    (std::is_integral_v<K> && !std::is_same_v<K, bool>);
+concept DirectKey =
+    internal::is_literal_like<K> || std::is_same_v<K, String> || (std::is_integral_v<K> && !std::is_same_v<K, bool>);
 
 // A handle to shared content, like Array. Keeps the order in which keys were added. References to values stay valid
 // until their key is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).

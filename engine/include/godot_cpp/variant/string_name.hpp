@@ -37,8 +37,8 @@ class StringName {
 public:
     StringName() = default;
     template <typename T>
-    requires(std::is_pointer_v<T> &&std::is_convertible_v<T, const char *>) StringName(const T &utf8)
-        : entry(utf8 ? intern(utf8) : nullptr) {}
+        requires(std::is_pointer_v<T> && std::is_convertible_v<T, const char *>)
+    StringName(const T &utf8) : entry(utf8 ? intern(utf8) : nullptr) {}
     template <size_t N> [[gnu::always_inline]] StringName(const char (&utf8)[N]) {
         uint64_t tag = internal::tag_of_literal(utf8, std::make_index_sequence<N - 1>());
         entry = __builtin_constant_p(tag) ? intern(utf8, tag) : intern(utf8);

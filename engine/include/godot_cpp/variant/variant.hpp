@@ -177,9 +177,9 @@ public:
     // For pointers to subclasses of Object. The class must be complete here, or the pointer would silently convert to
     // bool.
     template <typename T>
-    requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
-             !std::is_function_v<T>) Variant(T *value)
-        : Variant(static_cast<const Object *>(value)) {}
+        requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
+                 !std::is_function_v<T>)
+    Variant(T *value) : Variant(static_cast<const Object *>(value)) {}
 
     Variant(const Variant &other) {
         if (is_plain(other.type)) {
