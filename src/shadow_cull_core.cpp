@@ -1,8 +1,9 @@
 #include "src/mowstead.h"
 
+#include "src/exists.h"
+
 #include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr size_t LEAST_VISITS = 64; // at least this many casters are visited in each frame
 static constexpr size_t VISITS_AHEAD = 8;
@@ -58,7 +59,7 @@ void ShadowCullCore::tick(float dt, const Vector3 &cam, bool has_cam) {
         if (cursor >= casters.size()) cursor = 0;
         if (cursor + VISITS_AHEAD < casters.size()) ask_ahead_for(casters[cursor + VISITS_AHEAD].g);
         Caster &caster = casters[cursor];
-        if (!UtilityFunctions::is_instance_id_valid(int64_t(caster.id))) {
+        if (!exists(caster.id)) {
             caster = casters.back();
             casters.pop_back();
             continue;
