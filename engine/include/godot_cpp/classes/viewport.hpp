@@ -67,6 +67,7 @@ public:
     // are in this viewport's pixels or, with `in_local_coords`, in the visible rect's units.
     void push_input(const Ref<InputEvent> &event, bool in_local_coords = false);
     void set_input_as_handled() { input_handled = true; }
+    bool is_input_handled() const { return input_handled; }
     Vector2 get_mouse_position() const { return pointer; } // from the last event that arrived here
 
     // Lower layers first, then tree order. Controls outside any CanvasLayer count as layer 0.
