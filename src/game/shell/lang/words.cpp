@@ -512,6 +512,7 @@ const TextPair WORDS_DATA[] = {
     {"THE GUARD WON'T LET YOU IN", "الغفير مش هيدخّلك"},
 
     // The adviser: what is wrong, why, and what helps.
+    {"PROBLEM", "مشكلة"},
     {"PROBLEMS", "مشاكل"},
     {"FARM ALERTS", "تنبيهات المزرعة"},
     {"ALL GOOD! NO PROBLEMS ON THE FARM RIGHT NOW.", "كله تمام! مفيش مشاكل في المزرعة دلوقتي."},
