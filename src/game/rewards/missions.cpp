@@ -123,7 +123,7 @@ String Missions::text(const Dictionary &mission) {
     if (type == "happy") return vformat("%d HAPPY CUSTOMERS", goal);
     if (type == "earn") return vformat("COLLECT $%s", Hud::fmt(goal));
     if (type == "upgrade") return vformat("BUY %d UPGRADES", goal);
-    if (type == "order") return vformat("FINISH %d TRUCK ORDER%s", goal, goal > 1 ? "S" : "");
+    if (type == "order") return vformat("FINISH %d TRUCK ORDERS", goal);
     if (type == "gold") return "FIND A GOLDEN EGG";
     if (type == "land") return "BUY NEW LAND";
     return "";

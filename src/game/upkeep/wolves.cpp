@@ -143,8 +143,7 @@ void FarmWolves::_over() {
     if (lost == 0)
         world->hud->toast("THE FARM IS SAFE! WOLVES CHASED OFF", Hud::TOAST_SUCCESS);
     else
-        world->hud->toast(lost == 1 ? String("WOLVES TOOK 1 ANIMAL") : vformat("WOLVES TOOK %d ANIMALS", lost),
-                          Hud::TOAST_REFUSAL);
+        world->hud->toast(vformat("WOLVES TOOK %d ANIMALS", lost), Hud::TOAST_REFUSAL);
     UtilityFunctions::print(vformat("WOLVES over: lost %d, chased %d", lost, chased));
 }
 

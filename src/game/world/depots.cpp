@@ -40,8 +40,7 @@ static void award_star(World &world, TruckDepot *depot, int64_t bonus) {
     const String product = TraderMarket::name_of(depot->kinds[0]);
     world._show_stars(depot, true);
     world.gain(bonus, at + Vector3(0, 2, -14.35f)); // the money appears at the factory
-    world.hud->toast(vformat("%s %d STAR%s! +$%s", product, depot->stars, depot->stars > 1 ? "S" : "", Hud::fmt(bonus)),
-                     Hud::TOAST_SUCCESS);
+    world.hud->toast(vformat("%s %d STARS! +$%s", product, depot->stars, Hud::fmt(bonus)), Hud::TOAST_SUCCESS);
     Sfx::inst->play("jingle_star");
     Sfx::inst->buzz(160);
     world._burst(Vector3(at.x, 3, -7.2f), Color(STAR_LIT));
