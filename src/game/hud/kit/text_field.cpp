@@ -23,6 +23,7 @@ static String plain_number(const String &typed) {
 LineEdit *Hud::_line_edit(const String &text, const String &placeholder, bool numeric, const Callable &on_change) {
     LineEdit *edit = memnew(LineEdit);
     edit->set_text(text);
+    edit->set_keep_editing_on_text_submit(true);
     edit->set_placeholder(placeholder);
     edit->set_custom_minimum_size(Vector2(330, 74));
     edit->add_theme_font_size_override("font_size", 30);

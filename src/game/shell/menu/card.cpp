@@ -87,6 +87,7 @@ void Menu::_fill_name() {
     LineEdit *field = memnew(LineEdit);
     field->set_placeholder("NAME");
     field->set_max_length(16);
+    field->set_keep_editing_on_text_submit(true); // an empty name isn't saved
     field->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_CENTER);
     field->set_custom_minimum_size(Vector2(0, 96));
     field->add_theme_font_size_override("font_size", 38);

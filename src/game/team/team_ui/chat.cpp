@@ -243,11 +243,7 @@ Control *TeamUI::_input_row() {
     const Callable send = fn(this, [this, field] {
         if (_say(chat_text, "")) field->set_text(chat_text = String());
     });
-    const Callable send_and_type_on = fn(field, [send, field] {
-        send.call();
-        field->edit();
-    });
-    field->connect("text_submitted", send_and_type_on, CONNECT_DEFERRED); // the last letters' text_changed comes first
+    field->connect("text_submitted", send, CONNECT_DEFERRED); // the last letters' text_changed comes first
 
     chat_mic = put(row, team::round_button("mic", team::CHAT_MIC(), 88));
     _make_talk_button(chat_mic);
