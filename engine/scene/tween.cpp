@@ -156,8 +156,6 @@ Variant component_value(const Variant &whole, int i) {
 
 void Tween::_bind_methods() {
     ClassDB::bind_method(D_METHOD("kill"), &Tween::kill);
-    ClassDB::bind_method(D_METHOD("pause"), &Tween::pause);
-    ClassDB::bind_method(D_METHOD("play"), &Tween::play);
     ClassDB::bind_method(D_METHOD("is_valid"), &Tween::is_valid);
     ClassDB::bind_method(D_METHOD("is_running"), &Tween::is_running);
     ADD_SIGNAL(MethodInfo("finished"));
@@ -250,13 +248,16 @@ Ref<Tween> Tween::set_ease(EaseType type) {
     ease = type;
     return this;
 }
+Ref<Tween> Tween::set_speed_scale(float factor) {
+    speed = factor;
+    return this;
+}
 Ref<Tween> Tween::bind_node(const Node *node) {
     bound = ObjectID(node ? node->get_instance_id() : 0);
     return this;
 }
 
 bool Tween::rests(const SceneTree *tree) const {
-    if (paused) return true;
     if (!bound.is_valid()) return tree->is_paused();
     // A node outside the tree can't process either, so its tweens rest until it is back.
     return !static_cast<Node *>(ObjectDB::get_instance(bound))->can_process();
@@ -276,8 +277,8 @@ void Tween::advance(double delta) {
         started = true;
         begin_step();
     }
-    double rest = delta, rest_at_loop = -1;
-    while (rest > 0 && !over && !paused) {
+    double rest = delta * speed, rest_at_loop = -1;
+    while (rest > 0 && !over) {
         bool going = false;
         double left = rest; // time left after the longest tweener of the step
         for (const Ref<Tweener> &tweener : steps[current]) {

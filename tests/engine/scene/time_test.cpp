@@ -264,7 +264,7 @@ TEST_F(TimeTest, tweens_live_and_rest_with_their_node) {
         EXPECT_EQ(take_events(), Events{}) << by_freeing;
     }
 
-    // Out of the tree, paused or killed.
+    // Out of the tree, standing still or killed.
     tween = lamp->create_tween();
     tween->tween_property(lamp, "position:x", 1, 0.1);
     Ref<Tween> free = tree->create_tween();
@@ -279,12 +279,11 @@ TEST_F(TimeTest, tweens_live_and_rest_with_their_node) {
     root->add_child(lamp);
     frame(0.05);
     EXPECT_NEAR(lamp->get_position().x, 0.5, 1e-5);
-    tween->pause();
-    EXPECT_FALSE(tween->is_running());
+    tween->set_speed_scale(0);
     frame(0.05);
     EXPECT_NEAR(lamp->get_position().x, 0.5, 1e-5);
-    tween->play();
-    frame(0.02);
+    tween->set_speed_scale(2);
+    frame(0.01);
     EXPECT_NEAR(lamp->get_position().x, 0.7, 1e-5);
     tween->kill();
     frame(0.05);

@@ -52,7 +52,7 @@ private:
     bool all_parallel = false;
     bool next_parallel = false;
     bool started = false;
-    bool paused = false;
+    double speed = 1;
     bool over = false;
 
     void add(const Ref<Tweener> &tweener);
@@ -81,11 +81,10 @@ public:
     Ref<Tween> set_ease(EaseType type);
     Ref<Tween> bind_node(const Node *node); // the tween pauses while the node can't process, and ends with the node
 
-    void pause() { paused = true; }
-    void play() { paused = false; }
+    Ref<Tween> set_speed_scale(float factor); // 0: it stands still
     void kill() { over = true; }
     bool is_valid() const { return !over && !owner_gone(); }
-    bool is_running() const { return !paused && is_valid(); }
+    bool is_running() const { return is_valid(); }
 };
 
 } // namespace godot

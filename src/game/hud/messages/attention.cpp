@@ -38,9 +38,8 @@ bool Hud::can_be_read(const Control *part) const {
 }
 
 void Hud::_run_while_read(const Control *card, Tween *clock) const {
-    if (!clock->is_valid()) return;
     const bool waits = card != note && !is_read(); // questions wait for the player, notes don't
-    card->is_visible() && can_be_read(card) && !waits ? clock->play() : clock->pause();
+    clock->set_speed_scale(card->is_visible() && can_be_read(card) && !waits);
 }
 
 bool Hud::may_interrupt() const { return can_be_read() && prompts.is_empty() && !tutorial_card; }
