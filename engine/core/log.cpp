@@ -74,23 +74,15 @@ void open_log(const std::string_view path, int max_files) {
     close_log();
     std::error_code error;
     const fs::path file(path), folder = file.parent_path();
-    const std::string stem = file.stem().string() + "_", extension = file.extension().string();
+    const std::string stem = file.stem().string(), extension = file.extension().string();
     fs::create_directories(folder, error);
+    fs::rename(file, folder / (stem + time_for_names() + extension), error);
     std::vector<std::string> older; // earlier logs; sorted by name, the oldest comes first
     for (const fs::directory_entry &entry : fs::directory_iterator(folder, error)) {
         std::string name = entry.path().filename().string();
         if (name.starts_with(stem) && name.ends_with(extension)) older.push_back(std::move(name));
     }
     std::sort(older.begin(), older.end());
-    if (fs::exists(file, error)) {
-        const std::string now = stem + time_for_names();
-        std::string name = now + extension;
-        // Several starts within one second get numbers that still sort correctly.
-        for (int i = 2; !older.empty() && older.back().starts_with(now) && name <= older.back(); i++)
-            name = now + "_" + std::to_string(1000 + i) + extension;
-        fs::rename(file, folder / name, error);
-        older.push_back(name);
-    }
     for (size_t i = 0; i + size_t(std::max(max_files, 1)) - 1 < older.size(); i++) fs::remove(folder / older[i], error);
     log_file = ::open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
 }

@@ -9,7 +9,8 @@ void write_line(std::string_view line, bool is_error = false);
 // Writes "ERROR: message" and "   at: place"; warnings begin with "WARNING: ".
 void write_error(std::string_view message, std::string_view place, bool is_warning = false);
 
-// Opens the log file. An older one is renamed `name_<date and time>.log`; only `max_files` are kept, this one included.
+// Opens the log file. An older one is renamed `name<date and time>.log`, as in Godot; only `max_files` are kept, this
+// one included.
 void open_log(const std::string_view path, int max_files);
 void close_log();
 

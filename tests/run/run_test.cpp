@@ -57,7 +57,7 @@ TEST_P(Title, a_first_start_shows_a_picture_and_keeps_a_log) {
     const std::string resolution = std::to_string(screen.size.x) + "x" + std::to_string(screen.size.y);
     ASSERT_NO_FATAL_FAILURE(
         run(22, "--offscreen --picture-at 20=title.png --resolution " + resolution, screen.switches));
-    EXPECT_EQ(count(read("Sowbrook/logs/godot.log"), "UPDATE check skipped"), 1);
+    EXPECT_EQ(count(read("Sowbrook/logs/engine.log"), "UPDATE check skipped"), 1);
     const Picture picture(home / "title.png");
     EXPECT_EQ(picture.size, screen.size);
     EXPECT_GT(picture.colours, FEWEST_COLOURS);

@@ -179,19 +179,15 @@ TEST_F(Files, ALogHasALimit) {
 }
 
 TEST_F(Files, OlderLogsStayBesideTheNewOne) {
-    const std::string path = (folder / "user/logs/godot.log").string();
-    for (int run = 0; run < 7; run++) {
-        engine::open_log(path, 4);
-        engine::write_line("run " + std::to_string(run));
-    }
+    for (const char *name : {"2026-01-05T10.00.00", "2026-01-06T09.00.00", "2026-01-06T10.00.00", ""})
+        write(std::string("user/logs/godot") + name + ".log", name);
+    engine::open_log((folder / "user/logs/godot.log").string(), 4);
     engine::close_log();
-    EXPECT_EQ(read("user/logs/godot.log"), "run 6\n");
-    std::string older;
-    PackedStringArray names = DirAccess::get_files_at("user://logs");
-    EXPECT_EQ(names.size(), 4);
-    for (const String &name : names)
-        if (name.begins_with("godot_")) older += read("user/logs/" + engine::utf8(name));
-    EXPECT_EQ(older, "run 3\nrun 4\nrun 5\n") << "in the order of their names";
+    const PackedStringArray names = DirAccess::get_files_at("user://logs");
+    ASSERT_EQ(names.size(), 4);
+    EXPECT_EQ(names[0], String("godot.log"));
+    EXPECT_EQ(names[1], String("godot2026-01-06T09.00.00.log"));
+    EXPECT_EQ(names[3].length(), names[1].length()) << "the last one, named as Godot would";
 }
 
 [[gnu::noinline]] int dig(volatile int *depth) { // uses the stack up

@@ -258,7 +258,8 @@ TEST_F(Service, the_log_is_read_once_and_by_whole_lines) {
 
     // The game crashes, and the next start finds its log under another name.
     log("ne\nhandle_crash: signal 11\n[1] here\n-- END OF BACKTRACE --\nERROR: afterwards\n");
-    std::filesystem::rename(folder / "user/old/game.log", folder / "user/old/game_2026.log");
+    std::filesystem::rename(folder / "user/old/game.log", folder / "user/old/game2026-12-28T20.47.54.log");
+    log("ERROR: long ago\n", "user/old/game2026-12-27T20.47.54.log");
     start_reports();
     start_reports();
     std::map<std::string, std::string> found;
