@@ -144,7 +144,7 @@ TEST_F(Installed, needs_neither_the_checkout_nor_leave_to_write) {
     EXPECT_FALSE(saved_farm().is_empty());
     EXPECT_EQ(count(read("Sowbrook/logs/Sowbrook_log.txt"), "debug_build: false"), 1);
 
-    EXPECT_GT(count(read(folder / "project/assets/fonts/LICENCE.txt"), "Open Font License"), 0);
+    EXPECT_GT(count(read(folder / "LICENCE.txt"), "Open Font License"), 0);
     EXPECT_TRUE(fs::exists(folder / "README.txt"));
     for (const auto &asset : fs::recursive_directory_iterator(SOWBROOK_SOURCE_DIR "/project/assets"))
         EXPECT_NE(fs::exists(folder / asset.path().lexically_relative(SOWBROOK_SOURCE_DIR)),
