@@ -216,6 +216,7 @@ protected:
 };
 
 TEST_F(FarmDataExtras, FieldComesWithItsWorkers) {
+    const int64_t before = FarmData::nodes().size();
     Array made = FarmData::add_extra(record("wheat", 4, "mill", 1));
     ASSERT_EQ(made.size(), 2);
     const Dictionary field = made[0], workers = made[1];
@@ -232,9 +233,9 @@ TEST_F(FarmDataExtras, FieldComesWithItsWorkers) {
     EXPECT_EQ(costs("x_wheat_4_w"), like_the_first);
 
     EXPECT_FALSE(FarmData::slot_blocked("mill", 1)); // fields of the catalogue block, added ones don't
-    EXPECT_EQ(FarmData::nodes().size(), 224);
+    EXPECT_EQ(FarmData::nodes().size(), before + 2);
     FarmData::clear_extras();
-    EXPECT_EQ(FarmData::nodes().size(), 222);
+    EXPECT_EQ(FarmData::nodes().size(), before);
     EXPECT_TRUE(FarmData::node("x_wheat_4").is_empty());
 }
 
@@ -275,6 +276,7 @@ TEST_F(FarmDataExtras, AnnexesAndHelpers) {
 }
 
 TEST_F(FarmDataExtras, UnknownTypeChangesNothing) {
+    const int64_t before = FarmData::nodes().size();
     EXPECT_TRUE(FarmData::add_extra(record("spaceport", 1, "mill", 0)).is_empty());
-    EXPECT_EQ(FarmData::nodes().size(), 222);
+    EXPECT_EQ(FarmData::nodes().size(), before);
 }

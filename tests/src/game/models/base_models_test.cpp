@@ -1,3 +1,4 @@
+#include "src/game/farm_data.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/models/kit/viewer_table.h"
 #include "tests/src/game/models_fixture.h"
@@ -114,7 +115,7 @@ TEST_F(BaseModelsTest, every_build_is_the_same) {
 
 TEST_F(BaseModelsTest, goods_stand_on_the_floor) {
     const Array kinds = Models::ITEM_HEIGHT().keys();
-    EXPECT_EQ(kinds.size(), 43);
+    EXPECT_TRUE(Models::ITEM_HEIGHT().has_all(FarmData::PRICE().keys()));
     for (int64_t i = 0; i < kinds.size(); i++) {
         const String kind = kinds[i];
         const Owned good(Models::item(kind));
