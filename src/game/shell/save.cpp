@@ -134,7 +134,7 @@ static String file_behind(const String &path) {
         file = file.parent_path() / fs::read_symlink(file, fault);
     const fs::file_status there = fs::symlink_status(file, fault);
     const bool is_file = !fs::exists(there) || fs::is_regular_file(there);
-    return links > 0 && is_file ? String::utf8(reinterpret_cast<const char *>(file.u8string().c_str())) : path;
+    return links > 0 && is_file ? String::utf8(file.string().c_str()) : path;
 }
 
 // Returns nil unless the whole file is valid.
