@@ -4,6 +4,7 @@
 #include "engine/core/inside.h"
 #include "src/game/record.h"
 #include "tests/endurance/game.h"
+#include "tests/namespaces.h"
 
 #include <godot_cpp/classes/json.hpp>
 
@@ -179,6 +180,7 @@ void try_together(std::deque<Trial> &trials) {
 }
 
 TEST(DamagedFiles, are_listed_loaded_played_and_saved_again) {
+    SKIP_WITHOUT_NAMESPACES();
     const int first = int(setting("SOWBROOK_FIRST", 1)), end = first + int(setting("SOWBROOK_RECORDS", USUAL_RECORDS));
     size_t wounds = 0;
     for (int number = first; number < end;) {

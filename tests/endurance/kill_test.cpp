@@ -2,6 +2,7 @@
 
 #include "src/game/record.h"
 #include "tests/endurance/game.h"
+#include "tests/namespaces.h"
 
 #include <godot_cpp/classes/json.hpp>
 
@@ -92,6 +93,7 @@ protected:
 };
 
 TEST_F(Kills, at_random_moments_lose_no_farm) {
+    SKIP_WITHOUT_NAMESPACES();
     game.put_save(lived_in_save());
     std::map<std::string, int> tally;
     size_t bought = 0;

@@ -3,6 +3,7 @@
 
 #include "src/game/record.h"
 #include "tests/endurance/game.h"
+#include "tests/namespaces.h"
 #include "tools/pace/pace.h"
 
 #include <gtest/gtest.h>
@@ -106,6 +107,7 @@ int levels_of(const Dictionary &farm) {
 }
 
 TEST(LongPlay, never_fails_sticks_or_stalls) {
+    SKIP_WITHOUT_NAMESPACES();
     Game game;
     Chronicle real;
     const double all_s = std::round(setting("SOWBROOK_HOURS", USUAL_HOURS) * HOUR_S);

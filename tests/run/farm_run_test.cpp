@@ -1,5 +1,6 @@
 // A farm is played in the real program, without a window: by keys, and by the bot.
 
+#include "tests/namespaces.h"
 #include "tests/run/game_run.h"
 
 #include <godot_cpp/classes/json.hpp>
@@ -123,8 +124,7 @@ TEST_F(FarmRun, an_hour_of_autoplay_keeps_buying_and_opens_land) {
 }
 
 TEST_F(FarmRun, the_full_farm_and_all_its_panels_speak_arabic) {
-    if (std::system("unshare -rn true 2>/dev/null") != 0 && !std::getenv("CI"))
-        GTEST_SKIP() << "network namespaces are forbidden here";
+    SKIP_WITHOUT_NAMESPACES();
     launch = "unshare -rn " + launch; // FRIENDS looks for games
     ASSERT_NO_FATAL_FAILURE(run(30 * MINUTE, "--headless --phone", "--play --maxfarm --lang=ar --trmiss --tour="));
     EXPECT_EQ(logged("TOUR over"), 1);

@@ -1,6 +1,7 @@
 #include "tests/run/room_run.h"
 
 #include "source_dir.h"
+#include "tests/namespaces.h"
 #include "tests/run/game_run.h"
 
 #include <godot_cpp/classes/json.hpp>
@@ -131,11 +132,7 @@ bool Copy::says(const std::string &text, double limit_s) const {
 // ---- The network
 
 void RoomRun::SetUp() {
-    if (std::system("unshare --map-root-user --net true 2>/dev/null") != 0) {
-        const char *ci = std::getenv("CI");
-        ASSERT_FALSE(ci && std::string(ci) == "true") << "network namespaces are forbidden here";
-        GTEST_SKIP() << "network namespaces are forbidden here";
-    }
+    SKIP_WITHOUT_NAMESPACES();
     std::string name = (fs::temp_directory_path() / "sowbrook_room_XXXXXX").string();
     folder = mkdtemp(name.data());
     network = popen((room_command("lay", folder, MACHINES) + " >'" + name + "/network.txt' 2>&1").c_str(), "we");

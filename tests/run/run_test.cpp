@@ -1,6 +1,7 @@
 // What the program shows, and the folder that is handed to a friend.
 
 #include "source_dir.h"
+#include "tests/namespaces.h"
 #include "tests/run/game_run.h"
 
 #include <godot_cpp/classes/image.hpp>
@@ -135,8 +136,7 @@ TEST_F(Installed, counts_as_a_release_and_keeps_its_logs_beside_it) {
 }
 
 TEST_F(Installed, needs_neither_the_checkout_nor_leave_to_write) {
-    if (std::system("unshare -rm true 2>/dev/null") != 0 && !std::getenv("CI"))
-        GTEST_SKIP() << "namespaces are forbidden here";
+    SKIP_WITHOUT_NAMESPACES();
     lock_up();
     ASSERT_NO_FATAL_FAILURE(
         run(10 * FPS, "--offscreen --resolution 640x360 --picture-at 190=farm.png", "--play --sound"));
