@@ -202,7 +202,8 @@ void Main::_input(const Ref<InputEvent> &event) {
         fn(this, [this] { scroll_to_focus(get_viewport()); }).call_deferred(); // after Tab has moved the focus
     }
     const Control *focused = get_viewport()->gui_get_focus_owner();
-    if (steers(event.ptr(), code, focused)) get_viewport()->set_input_as_handled();
+    // In Godot, Escape would end the typing, but leave the field its focus and its frame.
+    if (steers(event.ptr(), code, focused) || code == KEY_ESCAPE) get_viewport()->set_input_as_handled();
     if (code != KEY_SPACE && code != KEY_ENTER && code != KEY_KP_ENTER) return;
     if (focused && focused->get_instance_id() == clicked) get_viewport()->set_input_as_handled();
 }
