@@ -292,6 +292,7 @@ private:
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(const String &next_ip = String());
     void _rc_tick(float dt);
+    void _look_for_next_room();
     void _rc_try();
     void _rc_fail();
     bool _is_successor() const { return succ != 0 && succ == self_id; }

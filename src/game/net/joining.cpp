@@ -25,8 +25,8 @@
 // that member ("twin") to sign the guest's question. If they can, the guest is told, and joins with a new token.
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
-static constexpr float ADMITTED_WITHIN_S = 12; // longer than usual: the host player may have to be asked
-static constexpr float SPEAKS_WITHIN_S = 5;    // short, since a guest's game asks to join as soon as it is connected
+static constexpr float PROVES_WITHIN_S = 12; // longer than usual: the host may be busy
+static constexpr float SPEAKS_WITHIN_S = 5;  // short, since a guest's game asks to join as soon as it is connected
 static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
 // At most this many connections from one address by players who are not let in yet.
 static constexpr int CALLS_AN_ADDRESS = 4;
@@ -177,7 +177,7 @@ Dictionary Net::_hello_msg() const {
 
 void Net::_on_connected() {
     if (state == RECONNECTING)
-        rc_deadline = now() + ADMITTED_WITHIN_S;
+        rc_deadline = now() + PROVES_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
     host_tok = "";
@@ -264,6 +264,7 @@ void Net::_challenge(int peer, const Dictionary &message) {
 void Net::_got_challenge(const Dictionary &message) {
     const String told = claim(true, _dialled(), question), by = record::text(message, "by");
     if (state == RECONNECTING && !_belongs(true, told, message)) return _rc_fail();
+    rc_deadline = INFINITY; // if the host's player has to be asked, the question stays until it is answered
     if (identity::is_signed(identity::token_in(by), told, by)) host_tok = identity::token_in(by);
     Dictionary request = _hello_msg();
     request.merge(_proof(claim(false, _dialled(), record::text(message, "q"))));

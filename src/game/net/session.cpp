@@ -221,7 +221,7 @@ void Net::leave() {
 
 void Net::_end(const String &why) {
     const bool is_over = online();
-    error = why;
+    error = String(why); // a copy, since it may be `error` itself
     _reset();
     if (is_over) _forget_last();
     _listen_for_last();
