@@ -129,9 +129,12 @@ void Net::_close_peer(bool flush) {
     disc_sock.unref();
 }
 
+// False as soon as the link is ending, though its end may not have been reported yet: Godot can't send over it.
 bool Net::_is_linked(int peer) const {
     const Ref<MultiplayerAPI> links = get_multiplayer();
-    return links->has_multiplayer_peer() && links->get_peers().has(peer);
+    if (!links->has_multiplayer_peer() || !links->get_peers().has(peer)) return false;
+    const Ref<ENetMultiplayerPeer> enet = enet_of(this);
+    return enet.is_null() || enet->get_peer(peer)->get_state() == ENetPacketPeer::STATE_CONNECTED;
 }
 
 void Net::_unlink(int peer) {

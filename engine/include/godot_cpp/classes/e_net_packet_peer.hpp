@@ -17,6 +17,20 @@ protected:
     static void _bind_methods();
 
 public:
+    enum PeerState {
+        STATE_DISCONNECTED,
+        STATE_CONNECTING,
+        STATE_ACKNOWLEDGING_CONNECT,
+        STATE_CONNECTION_PENDING,
+        STATE_CONNECTION_SUCCEEDED,
+        STATE_CONNECTED,
+        STATE_DISCONNECT_LATER,
+        STATE_DISCONNECTING,
+        STATE_ACKNOWLEDGING_DISCONNECT,
+        STATE_ZOMBIE // the other end has gone, which the next poll will report
+    };
+    PeerState get_state() const;
+
     // A peer that stops responding is dropped after `max_ms` at the latest, but as early as `min_ms` if the wait for a
     // resent packet has grown to `limit` round trips.
     void set_timeout(int64_t limit, int64_t min_ms, int64_t max_ms);

@@ -468,7 +468,6 @@ TEST_F(Migration, the_room_goes_only_to_somebody_who_is_here) {
     const int bob = admit("BOB"), cat = admit("CAT"), dan = admit("DAN");
     EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), bob);
     unlink(bob);
-    frame();
     EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), cat);
     const auto address_of = std::exchange(net->transport.address_of, [](int) { return String(); });
     tell_status(cat, D({{"ip", "192.168.122.1"}}));
