@@ -222,6 +222,7 @@ TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minu
 }
 
 TEST_F(Migration, a_successor_waits_to_be_let_in_where_the_host_or_another_friend_has_opened_a_game) {
+    build();
     for (const char *name : {"ANN", "CAT"}) {
         join_with_successor(true);
         net->member(id_of(name))["ip"] = OTHER();
@@ -240,6 +241,7 @@ TEST_F(Migration, a_successor_waits_to_be_let_in_where_the_host_or_another_frien
         prove_as_host(name, OTHER());
         play(30);
         EXPECT_EQ(dialled.size(), 1) << "the question stays on the friend's screen";
+        EXPECT_TRUE(shows("WAITING FOR THE HOST TO ACCEPT YOU...") && !shows("RECONNECTING..."));
         notes.clear();
         net->leave();
     }
