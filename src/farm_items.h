@@ -41,9 +41,10 @@ public:
 
     ~ItemBatchCore() override;
 
+    // Both do nothing for a good that is hidden, or that its own nodes draw.
     static void add(ItemCore *item); // to the resting ones
     static void add_moving(ItemCore *item);
-    static void remove(ItemCore *item); // it draws itself again
+    static void remove(ItemCore *item);
     Batch *make(const Ref<Mesh> &mesh, const AABB &bounds);
     void push();
     Vector2i stats() const;
@@ -70,7 +71,8 @@ public:
     float follow_speed = 22.0f;
     bool animal = false;
     bool hide_on_rest = false; // set by piles and stacks: once at rest, it is hidden instead of joining a batch
-    MeshInstance3D *mesh_node = nullptr;
+    Ref<Mesh> mesh;            // drawn by a batch
+    MeshInstance3D *mesh_node = nullptr; // draws it instead, once it rides on a truck; others have none
     float gait_speed = 2.0f;
     float gait_rate = 18.0f;
     float gait_swing = 0.7f;
@@ -94,7 +96,7 @@ public:
     bool is_batched() const { return batch && !is_awake(); }
     void core_gait(float speed, float rate, float swing);
     void core_legs(const Array &legs);
-    void rig_shown(bool on) { rig_on = on; }
+    void rig_shown(bool on); // no batch draws it while its rig is shown
 
     CORE_FIELD(String, kind)
     CORE_FIELD(int64_t, value)
@@ -117,7 +119,7 @@ protected:
 private:
     void walk(float dt);
     void swing_legs(float dt, bool walking);
-    void come_to_rest(bool visible);
+    void come_to_rest();
 };
 
 inline ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }

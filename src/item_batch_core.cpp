@@ -31,10 +31,7 @@ template <class F> static void for_each_batch(const ItemBatchCore &batches, cons
 ItemBatchCore::~ItemBatchCore() {
     Mowstead::release_poses(); // the posed people belong to this world, which is being freed
     for_each_batch(*this, [](Batch *batch) {
-        for (ItemCore *item : batch->items) { // draws itself again
-            item->batch = nullptr;
-            item->mesh_node->set_visible(true);
-        }
+        for (ItemCore *item : batch->items) item->batch = nullptr;
         delete batch;
     });
 }
@@ -88,7 +85,6 @@ static void append(ItemBatchCore::Batch &batch, ItemCore *item) {
     for (size_t i = full ? 0 : count; i <= count; i++) draw_in_place(batch, i);
     batch.mm->set_visible_instance_count(int(count) + 1);
     if (count == 0) batch.node->set_visible(true);
-    item->mesh_node->set_visible(false);
 }
 
 // Both boxes are generous, so that a batch never has to be measured again: resting goods get their band and a margin,
@@ -100,30 +96,32 @@ static AABB band_bounds(int32_t band, int32_t row) {
 
 static AABB ground_bounds() { return AABB(Vector3(-FARTHEST, -5, -FARTHEST), Vector3(2 * FARTHEST, 60, 2 * FARTHEST)); }
 
+static bool is_drawn_by_batches(const ItemCore *item) {
+    return ItemBatchCore::inst && !item->rig_on && !item->mesh_node && item->is_inside_tree() &&
+           item->is_visible_in_tree();
+}
+
 void ItemBatchCore::add(ItemCore *item) {
-    if (!inst || item->is_batched() || !item->is_inside_tree()) return;
+    if (item->is_batched() || !is_drawn_by_batches(item)) return;
     remove(item);
-    Ref<Mesh> mesh = item->mesh_node->get_mesh();
     const Vector3 at = item->get_global_position();
     const int32_t band = int32_t(std::floor(at.x / BAND)),
                   row = int32_t(std::floor((at.z - row_start()) / row_depth()));
-    Batch *&batch = inst->resting[mesh->get_instance_id()][row * BANDS_A_ROW + band];
-    if (!batch) batch = inst->make(mesh, band_bounds(band, row));
+    Batch *&batch = inst->resting[item->mesh->get_instance_id()][row * BANDS_A_ROW + band];
+    if (!batch) batch = inst->make(item->mesh, band_bounds(band, row));
     append(*batch, item);
 }
 
 void ItemBatchCore::add_moving(ItemCore *item) {
-    if (!inst || item->batch || !item->is_inside_tree()) return;
-    Ref<Mesh> mesh = item->mesh_node->get_mesh();
-    Batch *&batch = inst->moving[mesh->get_instance_id()];
-    if (!batch) batch = inst->make(mesh, ground_bounds());
+    if (item->batch || !is_drawn_by_batches(item)) return;
+    Batch *&batch = inst->moving[item->mesh->get_instance_id()];
+    if (!batch) batch = inst->make(item->mesh, ground_bounds());
     append(*batch, item);
 }
 
 void ItemBatchCore::remove(ItemCore *item) {
     if (!item->batch) return;
     Batch &batch = *std::exchange(item->batch, nullptr);
-    item->mesh_node->set_visible(true);
     // The last item fills the gap. It is drawn in its new place at once, as this frame's push() may already be over.
     ItemCore *last = batch.items.back();
     batch.items.pop_back();

@@ -36,10 +36,13 @@ void ItemCore::_bind_methods() {
 }
 
 void ItemCore::wake() {
-    if (is_awake() || !is_inside_tree()) return;
-    ItemBatchCore::remove(this);
-    awake_index = int32_t(ItemBatchCore::awake.size());
-    ItemBatchCore::awake.push_back(this);
+    if (!is_awake()) {
+        if (!is_inside_tree()) return;
+        ItemBatchCore::remove(this);
+        awake_index = int32_t(ItemBatchCore::awake.size());
+        ItemBatchCore::awake.push_back(this);
+    }
+    ItemBatchCore::add_moving(this);
 }
 
 void ItemCore::sleep() {
@@ -64,10 +67,10 @@ void ItemCore::set_target_yaw(float v) {
 }
 
 void ItemCore::place(const Vector3 &pos) {
-    wake();
     set_global_position(pos);
     target = pos;
     fly_t = 1;
+    wake();
 }
 
 void ItemCore::fly_to(const Vector3 &pos, float dur) {
@@ -94,24 +97,28 @@ void ItemCore::core_legs(const Array &new_legs) {
     for (const Variant &leg : new_legs) legs.push_back(Object::cast_to<Node3D>(leg));
 }
 
+void ItemCore::rig_shown(bool on) {
+    rig_on = on;
+    if (on) ItemBatchCore::remove(this);
+}
+
 static const StringName &show_rig() {
     static const StringName name("_show_rig");
     return name;
 }
 
-void ItemCore::come_to_rest(bool visible) {
+void ItemCore::come_to_rest() {
     if (rig_on) call(show_rig(), false);
     if (hide_on_rest) {
         hide_on_rest = false;
         set_visible(false);
-    } else if (visible) {
+    } else {
         ItemBatchCore::add(this);
     }
     sleep();
 }
 
 void ItemCore::move(float dt) {
-    const bool visible = is_visible_in_tree();
     Vector3 p = get_global_position();
     Vector3 rotation = get_rotation();
 
@@ -135,10 +142,7 @@ void ItemCore::move(float dt) {
                        std::fabs(shortest_turn(rotation.y, target_yaw)) < RESTS_WITHIN_RAD;
     set_global_position(rests ? target : p);
     set_rotation(rotation);
-    if (rests)
-        come_to_rest(visible);
-    else if (visible)
-        ItemBatchCore::add_moving(this);
+    if (rests) come_to_rest();
 }
 
 // Animals walk where other goods would fly.
@@ -171,7 +175,7 @@ void ItemCore::walk(float dt) {
         set_global_position(target);
         rotation.y = target_yaw;
         set_rotation(rotation);
-        come_to_rest(is_visible_in_tree());
+        come_to_rest();
     }
 }
 

@@ -31,15 +31,15 @@ const Dictionary &Item::ANIMALS() {
 }
 
 static bool is_money(const String &kind) { return Models::MONEY_HEIGHT().has(kind); }
+static String model_key(const String &kind) { return (is_money(kind) ? "money_" : "item_") + kind; }
 
 Item *Item::create(const String &kind) {
     Item *item = memnew(Item);
     item->kind = kind;
     const bool money = is_money(kind);
     item->height = (money ? Models::MONEY_HEIGHT() : Models::ITEM_HEIGHT()).get(kind, USUAL_HEIGHT_M);
-    const Callable builder = Models::builder([=] { return money ? Models::money(kind) : Models::item(kind); });
-    item->mesh_node = Models::baked((money ? "money_" : "item_") + kind, builder, false, false);
-    item->add_child(item->mesh_node);
+    item->mesh = Models::baked_mesh(model_key(kind),
+                                    Models::builder([=] { return money ? Models::money(kind) : Models::item(kind); }));
     item->set_as_top_level(true);
     if (const Gait *gait = gait_of(kind)) {
         item->animal = true;
@@ -76,5 +76,12 @@ void Item::_show_rig(bool on) {
     if (on && !rig) rig = add_rig(this);
     if (rig) rig->set_visible(on);
     rig_shown(on);
-    mesh_node->set_visible(!on && !is_batched());
+}
+
+void Item::ride_on(Node3D *vehicle) {
+    mesh_node = Models::baked(model_key(kind), Callable(), false);
+    add_child(mesh_node);
+    reparent(vehicle);
+    set_as_top_level(false);
+    sleep();
 }

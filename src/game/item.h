@@ -15,6 +15,7 @@ public:
     static const Dictionary &ANIMALS();                         // kind: [scale of its rig, walking speed]
 
     void _show_rig(bool on);
+    void ride_on(Node3D *vehicle); // and stay there: if it followed by itself, it would lag a frame behind
 
 protected:
     static void _bind_methods();

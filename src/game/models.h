@@ -72,6 +72,7 @@ public:
 
     // models/kit/baking.cpp
     static MeshInstance3D *baked(const String &key, const Callable &builder, bool shadows = true, bool plain = false);
+    static Ref<ArrayMesh> baked_mesh(const String &key, const Callable &builder); // null without a model
     static Node3D *flatten(Node3D *node, const String &key, bool shadows = true, bool plain = false);
     static MeshInstance3D *bake_node(Node3D *node); // frees the node
     static Ref<ArrayMesh> bake_mesh(Node3D *node);  // leaves the node as it was

@@ -2,7 +2,6 @@
 
 #include "src/exists.h"
 #include "src/game/callable_helpers.h"
-#include "src/game/item.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -30,8 +29,7 @@ void ShadowCull::_on_added(Node *node) {
 
 void ShadowCull::_list(GeometryInstance3D *node) {
     if (!node->is_inside_tree() || !world->is_ancestor_of(node)) return;
-    if (Object::cast_to<Item>(node->get_parent())) return; // goods move and are pooled
-    if (node->get_custom_aabb() != AABB()) return;         // its content comes and goes, or its shader moves it
+    if (node->get_custom_aabb() != AABB()) return; // its content comes and goes, or its shader moves it
     const AABB box = node->get_global_transform().xform(node->get_aabb());
     const float width = std::max(box.size.x, box.size.z);
     if (width > ALWAYS_SHOWN_M) return;

@@ -295,14 +295,11 @@ static void seat_animals(const PileCore *bed) {
     }
 }
 
-// Attaches the goods to the truck's bed. If they followed the truck by themselves, they would lag a frame behind.
 static void fix_to(PileCore *bed) {
     for (const Variant &entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);
         load->place(load->target);
-        load->reparent(bed);
-        load->set_as_top_level(false);
-        load->sleep();
+        load->ride_on(bed);
     }
 }
 

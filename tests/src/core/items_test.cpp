@@ -4,11 +4,11 @@
 
 class ItemsTest : public FarmTest {
 protected:
-    // Where a good is drawn: "own" mesh, "rest", "move" or "-" (hidden).
+    // The batch that draws a good, "rest" or "move", or "-" for none.
     static std::string drawn(const ItemCore *item) {
-        if (item->batch && item->mesh_node->is_visible()) return "twice";
-        if (item->batch) return item->is_batched() ? "rest" : "move";
-        return item->is_visible_in_tree() && item->mesh_node->is_visible() ? "own" : "-";
+        if (!item->batch) return "-";
+        if (!item->is_visible_in_tree()) return "though hidden";
+        return item->is_batched() ? "rest" : "move";
     }
     FarmItem *resting(const char *kind, const Vector3 &at = Vector3()) {
         FarmItem *item = good(kind, at);
@@ -46,7 +46,7 @@ TEST_F(ItemsTest, a_good_flies_in_an_arc_and_rests_in_a_batch) {
     EXPECT_FALSE(egg->is_awake());
 
     egg->fly_to(Vector3(4, 0, 3), 0.25f);
-    EXPECT_EQ(drawn(egg), "own");
+    EXPECT_EQ(drawn(egg), "move");
     frame(0.125);
     expect_near(egg->get_global_position(), Vector3(2, 1.6f, 1.5f));
     EXPECT_TRUE(egg->is_flying());
@@ -159,11 +159,11 @@ TEST_F(ItemsTest, batches_grow_shrink_and_stay_dense) {
     EXPECT_FALSE(batch->node->is_visible());
     expect_sound(batches);
 
-    // The world goes first: the good is drawn by itself again and touches no freed batch.
+    // The world goes first: the good touches no freed batch.
     memdelete(batches);
     EXPECT_EQ(ItemBatchCore::inst, nullptr);
     milk->fly_to(Vector3(1, 0, 0), 0.01f);
-    EXPECT_EQ(drawn(milk), "own");
+    EXPECT_EQ(drawn(milk), "-");
 }
 
 TEST_F(ItemsTest, animals_walk_on_their_legs) {
@@ -188,6 +188,7 @@ TEST_F(ItemsTest, animals_walk_on_their_legs) {
     hen->fly_to(Vector3(0, 0.2f, 3));
     play(0.3);
     EXPECT_EQ(take_asked(), Lines{"_show_rig true"});
+    EXPECT_EQ(drawn(hen), "-");
     EXPECT_NE(legs[0]->get_rotation().x, 0);
     EXPECT_LT(legs[0]->get_rotation().x * legs[1]->get_rotation().x, 0);
     play(5);

@@ -56,9 +56,7 @@ public:
         FarmItem *item = memnew(FarmItem);
         item->kind = kind;
         item->animal = kind == "calf" || kind == "hen";
-        item->mesh_node = memnew(MeshInstance3D);
-        item->mesh_node->set_mesh(mesh);
-        item->add_child(item->mesh_node);
+        item->mesh = mesh;
         item->set_as_top_level(true);
         parent->add_child(item);
         item->place(at);

@@ -131,21 +131,23 @@ static MeshInstance3D *show_baked(const Ref<Mesh> &mesh, bool snowy, bool shadow
     return shown;
 }
 
-MeshInstance3D *Models::baked(const String &key, const Callable &builder, bool shadows, bool plain) {
-    const float ao = _ao(key);
+Ref<ArrayMesh> Models::baked_mesh(const String &key, const Callable &builder) {
     Ref<ArrayMesh> mesh = store->baked.get(key, Variant());
-    if (mesh.is_null()) {
-        Node3D *tree = build(builder);
-        ERR_FAIL_COND_V_MSG(!tree, memnew(MeshInstance3D), "The builder of \"" + key + "\" gives no model.");
-        const int cells = _cells(key);
-        thin(tree, 0.03f);
-        if (cells) _repeat_detail(tree);
-        mesh = bake(tree, mesh_parts(tree), ao, cells);
-        mesh->set_name(key);
-        store->baked[key] = mesh;
-        memdelete(tree);
-    }
-    return show_baked(mesh, ao > 0, shadows, plain);
+    if (mesh.is_valid()) return mesh;
+    Node3D *tree = build(builder);
+    ERR_FAIL_COND_V_MSG(!tree, mesh, "The builder of \"" + key + "\" gives no model.");
+    const int cells = _cells(key);
+    thin(tree, 0.03f);
+    if (cells) _repeat_detail(tree);
+    mesh = bake(tree, mesh_parts(tree), _ao(key), cells);
+    mesh->set_name(key);
+    store->baked[key] = mesh;
+    memdelete(tree);
+    return mesh;
+}
+
+MeshInstance3D *Models::baked(const String &key, const Callable &builder, bool shadows, bool plain) {
+    return show_baked(baked_mesh(key, builder), _ao(key) > 0, shadows, plain);
 }
 
 Node3D *Models::flatten(Node3D *node, const String &key, bool shadows, bool plain) {
