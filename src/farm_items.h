@@ -275,8 +275,8 @@ public:
     Vector3 last_origin;
     Vector3 smooth_vel;
     Transform3D layout_xf;
-    int layout_count = -1;
-    Rect2 load_area; // the area where the load's goods are: out of view, they stay where they were picked up
+    int layout_count = -1; // at the last layout; -1: the load has changed since, or was out of view
+    Rect2 load_area;       // the area where the load's goods are: out of view, they stay where they were picked up
 
     // Those in the tree that carry something. ItemBatchCore has them follow their carriers.
     static std::vector<StackCore *> loaded;

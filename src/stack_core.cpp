@@ -113,13 +113,13 @@ void StackCore::add(ItemCore *it) {
     Vector2 ground(origin.x, origin.z);
     load_area = items.is_empty() ? Rect2(ground, Vector2()) : load_area.expand(ground);
     items.append(it);
+    layout_count = -1;
     if (std::ranges::find(loaded, this) == loaded.end()) {
         loaded.push_back(this);
         last_origin = origin; // avoids a jump in speed after a rest
     }
     int n = goods_count();
     if (it->animal) {
-        layout_count = -1;
         it->fly_to(herd_slot(count() - n - 1, herd_small()), FLIGHT_S);
         return;
     }
@@ -128,7 +128,6 @@ void StackCore::add(ItemCore *it) {
         return;
     }
     it->hide_on_rest = show_max > 0 && n > show_max; // if so, it lands on the last slot shown and is hidden there
-    _count_sign();
     int slot = (show_max > 0 ? std::min(n, show_max) : n) - 1;
     int columns = cols(), column = slot % columns;
     float height = 0;
@@ -143,12 +142,12 @@ ItemCore *StackCore::take(const String &k) {
         ItemCore *it = item_at(items, i);
         if (!k.is_empty() && it->kind != k) continue;
         items.remove_at(i);
+        layout_count = -1;
         it->hide_on_rest = false;
         if (!it->is_visible()) {
             it->set_global_position(it->animal ? get_global_position() : top_global());
             it->set_visible(true);
         }
-        _count_sign();
         return it;
     }
     return nullptr;
@@ -190,6 +189,7 @@ void StackCore::follow_carriers(float dt) {
 bool StackCore::follow(float dt) {
     if (items.is_empty()) {
         call(ropes_name(), 0);
+        _count_sign();
         sway = Vector3();
         smooth_vel = Vector3();
         return false;
@@ -197,7 +197,7 @@ bool StackCore::follow(float dt) {
     Transform3D xf = get_global_transform();
     if (!Mowstead::seen(xf.origin, NEAR_VIEW_M)) {
         if (Mowstead::view.grow(NEAR_VIEW_M).intersects(load_area)) fetch_load(xf.origin);
-        layout_xf = Transform3D(); // forces a full layout when the carrier is back in view
+        layout_count = -1;
         last_origin = xf.origin;
         return true;
     }
@@ -206,12 +206,14 @@ bool StackCore::follow(float dt) {
     last_origin = xf.origin;
     sway += (smooth_vel * -TRAIL_S - sway) * ease_share(SWAY_EASE_PER_S, dt);
 
-    int goods_n = goods_count();
+    const bool reloaded = layout_count != count();
+    layout_count = count();
+    if (reloaded) _count_sign();
+    const int goods_n = goods_count();
     bool overflow = goods_n > capacity && helper_node();
     bool still = xf.is_equal_approx(layout_xf) && sway.length_squared() < STILL_BELOW;
-    bool changed = !still || layout_count != count() || overflow;
+    bool changed = !still || reloaded || overflow;
     layout_xf = xf;
-    layout_count = count();
     if (goods_n < count())
         lead_herd();
     else if (!changed && !item_at(items, items.size() - 1)->is_flying())

@@ -75,7 +75,6 @@ void StackCore::place_overflow(ItemCore *it, int n) {
     std::vector<ItemCore *> list;
     goods(list);
     it->fly_to(helper_slot(list, j), OVERFLOW_FLIGHT_S);
-    _count_sign();
 }
 
 bool StackCore::herd_small() const { return !has_kind("calf"); }

@@ -1,6 +1,7 @@
 #include "src/game/item_batch.h"
 
 #include "src/game/models.h"
+#include "src/game/pile.h"
 
 ItemBatch *ItemBatch::inst = nullptr;
 
@@ -20,5 +21,6 @@ void ItemBatch::_exit_tree() {
 
 void ItemBatch::_process(double delta) {
     ItemBatchCore::_process(delta);
+    Pile::follow_view();
     Models::sync_poses();
 }

@@ -113,6 +113,14 @@ TEST_F(Carrying, signs_count_what_cannot_be_seen) {
     EXPECT_EQ(sign_text(stack->sign), "9");
     EXPECT_EQ(sign_text(stack->herd_sign), "7");
 
+    const Vector3 here = world->player->get_position();
+    put_player(here + Vector3(100, 0, 0));
+    step();
+    stock(pile, "egg", 1);
+    put_player(here);
+    step();
+    EXPECT_EQ(sign_text(pile->sign), "14");
+
     while (ItemCore *item = stack->take()) item->queue_free();
     step();
     EXPECT_EQ(sign_text(stack->sign) + sign_text(stack->herd_sign), "");
