@@ -49,7 +49,7 @@ Vector3 ConveyorCore::pos_at(float d) const {
 
 int ConveyorCore::in_transit(const String &kind) const {
     int n = 0;
-    for (int64_t i = 0; i < items.size(); i++) n += item_at(items, i)->kind == kind;
+    for (const ItemCore *it : items) n += it->kind == kind;
     return n;
 }
 
@@ -79,7 +79,7 @@ void ConveyorCore::advance(float dt) {
         distances[i] = std::min(distances[i] + speed * dt, std::max(0.0f, limit));
         limit = distances[i] - spacing;
         if (!shown) continue;
-        ItemCore *it = item_at(items, int64_t(i));
+        ItemCore *it = items[i];
         it->set_target(pos_at(distances[i]) + Vector3(0, height + ABOVE_BELT_M, 0));
         it->set_target_yaw(0);
         it->follow_speed = FOLLOW_PER_S;
@@ -89,7 +89,7 @@ void ConveyorCore::advance(float dt) {
 void ConveyorCore::deliver(float dt) {
     static const StringName play_at("play_at");
     if (distances.empty() || distances[0] < length - AT_END_M) return;
-    ItemCore *first = item_at(items, 0);
+    ItemCore *first = items.front();
     bool may = dst->active && dst->room(first->kind) > 0;
     if (!may && force_after >= 0 && dst->active && dst->accepts.has(first->kind)) {
         wait += dt;
@@ -97,7 +97,7 @@ void ConveyorCore::deliver(float dt) {
     }
     if (!may) return;
     wait = 0;
-    items.remove_at(0);
+    items.erase(items.begin());
     distances.erase(distances.begin());
     dst->pile->add(first, OFF_FLIGHT_S);
     if (sfx) sfx->call(play_at, "worker_drop", dst->pos, get_instance_id());
@@ -118,6 +118,6 @@ void ConveyorCore::feed() {
     ItemCore *it = src->take(chosen);
     if (!it) return;
     it->fly_to(points[0] + Vector3(0, height + ABOVE_BELT_M, 0), ON_FLIGHT_S);
-    items.append(it);
+    items.push_back(it);
     distances.push_back(0);
 }

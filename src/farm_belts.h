@@ -72,7 +72,7 @@ public:
     float wait = 0;
     float idle_t = 0;
     float length = 0;
-    TypedArray<ItemCore> items; // the one nearest the belt's end comes first
+    Goods items; // the one nearest the belt's end comes first
     std::vector<float> distances;
     std::vector<Vector3> points;
     std::vector<float> segments;

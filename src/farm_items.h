@@ -122,7 +122,14 @@ private:
     void come_to_rest();
 };
 
-inline ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
+using Goods = std::vector<ItemCore *>;
+
+// As a property, a list of goods is an array.
+#define GOODS_FIELD(m_name)                                                                                            \
+    void set_##m_name(const TypedArray<ItemCore> &v) { m_name = goods_of(v); }                                         \
+    TypedArray<ItemCore> get_##m_name() const { return array_of(m_name); }
+Goods goods_of(const TypedArray<ItemCore> &array);
+TypedArray<ItemCore> array_of(const Goods &goods);
 
 // Goods that lie in layers of a grid.
 class PileCore : public Node3D {
@@ -134,7 +141,7 @@ public:
         int n;
     };
 
-    TypedArray<ItemCore> items; // bottom first
+    Goods items; // bottom first
     int cols = 3;
     int rows = 3;
     Vector2 spacing = Vector2(0.68f, 0.58f);
@@ -158,7 +165,7 @@ public:
     void reflow();
     int &counter(const String &kind);
 
-    CORE_FIELD(TypedArray<ItemCore>, items)
+    GOODS_FIELD(items)
     CORE_FIELD(int, cols)
     CORE_FIELD(int, rows)
     CORE_FIELD(Vector2, spacing)
@@ -227,10 +234,10 @@ class CashCore : public Node3D {
     GDCLASS(CashCore, Node3D)
 
 public:
-    TypedArray<ItemCore> bills;
+    Goods bills;
 
     static Array near(const Array &tiles, const Vector3 &p, float reach);
-    CORE_FIELD(TypedArray<ItemCore>, bills)
+    GOODS_FIELD(bills)
 
 protected:
     static void _bind_methods();
@@ -250,7 +257,7 @@ public:
     virtual std::vector<UnderWay> under_way() const = 0;
 
 protected:
-    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // counts each good under its home pile
+    static std::vector<UnderWay> taken(const Goods &goods); // counts each good under its home pile
 };
 
 // Everything that a person has with them: goods in columns that they carry themselves, on a helper's back and in a
@@ -259,7 +266,7 @@ class StackCore : public Node3D {
     GDCLASS(StackCore, Node3D)
 
 public:
-    TypedArray<ItemCore> items; // the last one is on top
+    Goods items; // the last one is on top
     int capacity = 20;
     uint64_t helper = 0; // instance ids, so that a freed helper or cart is simply not found
     uint64_t cart = 0;
@@ -294,17 +301,17 @@ public:
     float top_height() const;
     void add(ItemCore *it);
     ItemCore *take(const String &k = "");
-    void goods(std::vector<ItemCore *> &list) const;
+    void goods(Goods &list) const;
 
     Node3D *helper_node() const;
     Node3D *cart_node() const;
     int extra_show() const;
-    Vector3 helper_slot(const std::vector<ItemCore *> &goods, int j) const;
+    Vector3 helper_slot(const Goods &goods, int j) const;
     bool herd_small() const;
     Vector3 herd_slot(int i, bool small) const;
     void lead_herd();
 
-    CORE_FIELD(TypedArray<ItemCore>, items)
+    GOODS_FIELD(items)
     CORE_FIELD(int, capacity)
     void set_helper(Node3D *v) { helper = v ? v->get_instance_id() : 0; }
     Node3D *get_helper() const { return helper_node(); }
@@ -341,7 +348,7 @@ class MoneyCore : public Node3D {
     GDCLASS(MoneyCore, Node3D)
 
 public:
-    TypedArray<ItemCore> items;
+    Goods items;
     Vector3 base = Vector3(0, 0.98f, 0.4f);
     float tier_h = 0.1f;
     int tier = 0; // what the money is shown as: 0 bills, 1 gold bars, 2 cases; set by the subclass
@@ -349,7 +356,7 @@ public:
     Vector3 vel;
     Vector3 sway;
 
-    CORE_FIELD(TypedArray<ItemCore>, items)
+    GOODS_FIELD(items)
     CORE_FIELD(Vector3, base)
     CORE_FIELD(float, tier_h)
 

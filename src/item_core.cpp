@@ -13,6 +13,18 @@ constexpr float TURN_WALKING_PER_S = 8, TURN_STANDING_PER_S = 5;
 constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // remaining distance
 constexpr float STANDS_WITHIN_M = 0.002f, STANDS_WITHIN_RAD = 0.02f, ON_GROUND_M = 0.003f;
 
+Goods goods_of(const TypedArray<ItemCore> &array) {
+    Goods goods;
+    for (const Variant &item : array) goods.push_back(Object::cast_to<ItemCore>(item));
+    return goods;
+}
+
+TypedArray<ItemCore> array_of(const Goods &goods) {
+    TypedArray<ItemCore> array;
+    for (ItemCore *item : goods) array.append(item);
+    return array;
+}
+
 void ItemCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("wake"), &ItemCore::wake);
     ClassDB::bind_method(D_METHOD("place", "pos"), &ItemCore::place);

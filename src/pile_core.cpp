@@ -37,7 +37,7 @@ int PileCore::count_kind(const String &k) const {
 
 void PileCore::recount() {
     counts.clear();
-    for (int64_t i = 0; i < items.size(); i++) counter(item_at(items, i)->kind)++;
+    for (const ItemCore *it : items) counter(it->kind)++;
 }
 
 Vector3 PileCore::slot(int i) const {
@@ -53,7 +53,7 @@ Vector3 PileCore::slot_global(int i) const { return get_global_transform().xform
 
 void PileCore::add(ItemCore *it, float dur) {
     int n = count();
-    items.append(it);
+    items.push_back(it);
     counter(it->kind)++;
     it->set_target_yaw(get_global_rotation().y);
     it->fly_to(slot_global(n), dur);
@@ -63,10 +63,10 @@ void PileCore::add(ItemCore *it, float dur) {
 }
 
 ItemCore *PileCore::take(const String &k) {
-    for (int64_t i = items.size() - 1; i >= 0; i--) {
-        ItemCore *it = item_at(items, i);
+    for (size_t i = items.size(); i-- > 0;) {
+        ItemCore *it = items[i];
         if (!k.is_empty() && it->kind != k) continue;
-        items.remove_at(i);
+        items.erase(items.begin() + ptrdiff_t(i));
         counter(it->kind)--;
         it->home = this;
         it->hide_on_rest = false;
@@ -78,11 +78,11 @@ ItemCore *PileCore::take(const String &k) {
 }
 
 void PileCore::drop(const String &k, int n) {
-    for (int64_t i = items.size() - 1; i >= 0 && n > 0; i--) {
-        ItemCore *it = item_at(items, i);
+    for (size_t i = items.size(); i-- > 0 && n > 0;) {
+        ItemCore *it = items[i];
         if (it->kind != k) continue;
         it->queue_free();
-        items.remove_at(i);
+        items.erase(items.begin() + ptrdiff_t(i));
         counter(k)--;
         n--;
     }
@@ -94,7 +94,7 @@ void PileCore::reflow() {
     int shown = show_max > 0 ? std::min(count(), show_max) : count();
     const Transform3D xf = get_global_transform();
     for (int i = 0; i < shown; i++) {
-        ItemCore *it = item_at(items, i);
+        ItemCore *it = items[size_t(i)];
         it->hide_on_rest = false;
         if (!it->is_visible()) it->set_visible(true);
         it->set_target(xf.xform(slot(i)));
@@ -102,10 +102,9 @@ void PileCore::reflow() {
     _count_sign();
 }
 
-std::vector<UnderWay> Carrier::taken(const TypedArray<ItemCore> &goods) {
+std::vector<UnderWay> Carrier::taken(const Goods &goods) {
     std::vector<UnderWay> loads;
-    for (int64_t i = 0; i < goods.size(); i++) {
-        const ItemCore *it = item_at(goods, i);
+    for (const ItemCore *it : goods) {
         if (!loads.empty() && loads.back().home == it->home && loads.back().kind == it->kind)
             loads.back().n++;
         else

@@ -58,14 +58,12 @@ int StackCore::total_cap() const {
 
 int StackCore::count_kind(const String &k) const {
     int n = 0;
-    for (int64_t i = 0; i < items.size(); i++) n += item_at(items, i)->kind == k;
+    for (const ItemCore *it : items) n += it->kind == k;
     return n;
 }
 
 bool StackCore::has_kind(const String &k) const {
-    for (int64_t i = 0; i < items.size(); i++)
-        if (item_at(items, i)->kind == k) return true;
-    return false;
+    return std::ranges::any_of(items, [&k](const ItemCore *it) { return it->kind == k; });
 }
 
 void StackCore::set_side(float x) {
@@ -80,13 +78,13 @@ int StackCore::cols() const {
 
 int StackCore::goods_count() const {
     int n = 0;
-    for (int64_t i = 0; i < items.size(); i++) n += !item_at(items, i)->animal;
+    for (const ItemCore *it : items) n += !it->animal;
     return n;
 }
 
-void StackCore::goods(std::vector<ItemCore *> &list) const {
-    for (int64_t i = 0; i < items.size(); i++)
-        if (ItemCore *it = item_at(items, i); !it->animal) list.push_back(it);
+void StackCore::goods(Goods &list) const {
+    for (ItemCore *it : items)
+        if (!it->animal) list.push_back(it);
 }
 
 float StackCore::top_height() const {
@@ -95,8 +93,8 @@ float StackCore::top_height() const {
     int most = show_max > 0 ? std::min(capacity, show_max) : capacity;
     float heights[3] = {};
     int g = 0;
-    for (int64_t i = 0; i < items.size() && g < most; i++)
-        if (ItemCore *it = item_at(items, i); !it->animal) heights[g++ % columns] += it->height;
+    for (size_t i = 0; i < items.size() && g < most; i++)
+        if (const ItemCore *it = items[i]; !it->animal) heights[g++ % columns] += it->height;
     return std::max(heights[0], std::max(heights[1], heights[2]));
 }
 
@@ -111,8 +109,8 @@ Vector3 StackCore::column_slot(int column, int columns, float height) const {
 void StackCore::add(ItemCore *it) {
     Vector3 origin = get_global_position();
     Vector2 ground(origin.x, origin.z);
-    load_area = items.is_empty() ? Rect2(ground, Vector2()) : load_area.expand(ground);
-    items.append(it);
+    load_area = items.empty() ? Rect2(ground, Vector2()) : load_area.expand(ground);
+    items.push_back(it);
     layout_count = -1;
     if (std::ranges::find(loaded, this) == loaded.end()) {
         loaded.push_back(this);
@@ -132,16 +130,16 @@ void StackCore::add(ItemCore *it) {
     int columns = cols(), column = slot % columns;
     float height = 0;
     int g = 0;
-    for (int64_t i = 0; i < items.size() && g < slot; i++)
-        if (ItemCore *below = item_at(items, i); !below->animal && g++ % columns == column) height += below->height;
+    for (size_t i = 0; i < items.size() && g < slot; i++)
+        if (const ItemCore *below = items[i]; !below->animal && g++ % columns == column) height += below->height;
     it->fly_to(get_global_transform().xform(column_slot(column, columns, height)), FLIGHT_S);
 }
 
 ItemCore *StackCore::take(const String &k) {
-    for (int64_t i = items.size() - 1; i >= 0; i--) {
-        ItemCore *it = item_at(items, i);
+    for (size_t i = items.size(); i-- > 0;) {
+        ItemCore *it = items[i];
         if (!k.is_empty() && it->kind != k) continue;
-        items.remove_at(i);
+        items.erase(items.begin() + ptrdiff_t(i));
         layout_count = -1;
         it->hide_on_rest = false;
         if (!it->is_visible()) {
@@ -171,15 +169,15 @@ bool StackCore::show_if_within(ItemCore *it, int place, int shown) const {
 // While its carrier is out of view, a load stays where it was. Before that place comes into view, the load jumps to the
 // carrier: otherwise it would be seen hanging in the air.
 void StackCore::fetch_load(const Vector3 &to) {
-    for (int64_t i = 0; i < items.size(); i++) item_at(items, i)->place(to);
+    for (ItemCore *it : items) it->place(to);
     call(ropes_name(), 0);
     load_area = Rect2(to.x, to.z, 0, 0);
 }
 
 void StackCore::_notification(int what) {
-    if (what == NOTIFICATION_ENTER_TREE && !items.is_empty()) loaded.push_back(this);
+    if (what == NOTIFICATION_ENTER_TREE && !items.empty()) loaded.push_back(this);
     // An empty one gets no more turns, so it comes to rest now: a shopper who is used again would still show the ropes.
-    if (what == NOTIFICATION_EXIT_TREE && std::erase(loaded, this) > 0 && items.is_empty()) follow(0);
+    if (what == NOTIFICATION_EXIT_TREE && std::erase(loaded, this) > 0 && items.empty()) follow(0);
 }
 
 void StackCore::follow_carriers(float dt) {
@@ -187,7 +185,7 @@ void StackCore::follow_carriers(float dt) {
 }
 
 bool StackCore::follow(float dt) {
-    if (items.is_empty()) {
+    if (items.empty()) {
         call(ropes_name(), 0);
         _count_sign();
         sway = Vector3();
@@ -216,7 +214,7 @@ bool StackCore::follow(float dt) {
     layout_xf = xf;
     if (goods_n < count())
         lead_herd();
-    else if (!changed && !item_at(items, items.size() - 1)->is_flying())
+    else if (!changed && !items.back()->is_flying())
         return true;
     layout_own(overflow ? capacity : goods_n);
     if (overflow) layout_overflow();
@@ -228,8 +226,8 @@ void StackCore::layout_own(int goods_n) {
     const int columns = cols();
     float heights[3] = {};
     int next = 0;
-    for (int64_t i = 0; i < items.size() && next < goods_n; i++) {
-        ItemCore *it = item_at(items, i);
+    for (size_t i = 0; i < items.size() && next < goods_n; i++) {
+        ItemCore *it = items[i];
         if (it->animal) continue;
         const int place = next++;
         if (!show_if_within(it, place, show_max)) continue;

@@ -36,7 +36,7 @@ Vector3 StackCore::overflow_slot(bool on_cart, int cell, float height) const {
                    cell < 2 ? -HELPER_HALF_LENGTH_M : HELPER_HALF_LENGTH_M);
 }
 
-Vector3 StackCore::helper_slot(const std::vector<ItemCore *> &goods, int j) const {
+Vector3 StackCore::helper_slot(const Goods &goods, int j) const {
     Node3D *bed = cart_node();
     const int cells = overflow_cells(bed), cell = j % cells;
     float height = 0;
@@ -51,8 +51,7 @@ void StackCore::layout_overflow() {
     const int cells = overflow_cells(bed), shown = extra_show();
     std::vector<float> heights(size_t(cells), 0);
     int next = -capacity; // the first `capacity` goods are in the carrier's own columns
-    for (int64_t i = 0; i < items.size(); i++) {
-        ItemCore *it = item_at(items, i);
+    for (ItemCore *it : items) {
         if (it->animal) continue;
         const int place = next++;
         if (place < 0 || !show_if_within(it, place, shown)) continue;
@@ -72,7 +71,7 @@ void StackCore::place_overflow(ItemCore *it, int n) {
         it->hide_on_rest = j >= shown;
         j = std::min(j, shown - 1);
     }
-    std::vector<ItemCore *> list;
+    Goods list;
     goods(list);
     it->fly_to(helper_slot(list, j), OVERFLOW_FLIGHT_S);
 }
@@ -95,8 +94,7 @@ void StackCore::lead_herd() {
     float yaw = get_global_rotation().y - float(Math::PI / 2);
     Vector3 hand = get_global_transform().xform(ROPE_HAND);
     int animals = 0, roped = 0;
-    for (int64_t i = 0; i < items.size(); i++) {
-        ItemCore *it = item_at(items, i);
+    for (ItemCore *it : items) {
         if (!it->animal) continue;
         if (animals < herd_max) {
             Vector3 p = herd_slot(animals, small);

@@ -19,16 +19,13 @@ void StackCarrier::stow(bool away) {
     stowed = away;
     set_visible(!away);
     // Goods beyond the visible maximum are hidden again by the next layout.
-    for (int i = 0; i < count(); i++) item_at(items, i)->set_visible(!away);
+    for (ItemCore *item : items) item->set_visible(!away);
     if (!away) catch_up();
 }
 
 void StackCarrier::catch_up() {
     const Transform3D here = get_global_transform();
-    for (int i = 0; i < count(); i++) {
-        ItemCore *item = item_at(items, i);
-        item->place(item->animal ? here.origin : here.xform(base));
-    }
+    for (ItemCore *item : items) item->place(item->animal ? here.origin : here.xform(base));
     _ropes(0);
     last_origin = here.origin;
     load_area = Rect2(here.origin.x, here.origin.z, 0, 0);

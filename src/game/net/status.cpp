@@ -72,8 +72,7 @@ Dictionary checked(const Dictionary &status) {
 
 String carry_text(const StackCore *stack) {
     std::map<String, int> counts;
-    for (const Variant &item : stack->items)
-        if (const auto *good = Object::cast_to<ItemCore>(item)) counts[good->kind]++;
+    for (const ItemCore *good : stack->items) counts[good->kind]++;
     PackedStringArray parts;
     for (const auto &[kind, count] : counts) parts.push_back(vformat("%s:%d", kind, count));
     return String(",").join(parts);

@@ -75,8 +75,7 @@ void Ghost::_process(double delta) {
 // Goods and pets are not the ghost's children, so they are freed here. They are only queued for deletion, because the
 // world may be freeing its own children right now.
 void Ghost::_exit_tree() {
-    for (const Variant &entry : stack->items)
-        if (Node *item = vcast<Node>(entry)) item->queue_free();
+    for (ItemCore *item : stack->items) item->queue_free();
     stack->items.clear();
     _set_pets(Array(), gear_lv);
 }
@@ -242,8 +241,8 @@ Dictionary Ghost::parse_carry(const String &text) {
 }
 
 void Ghost::_set_carry(const Dictionary &wanted) {
-    for (const Variant &entry : stack->items.duplicate()) {
-        const String kind = vcast<ItemCore>(entry)->kind;
+    for (const ItemCore *item : Goods(stack->items)) {
+        const String kind = item->kind;
         if (stack->count_kind(kind) > int(wanted.get(kind, 0))) stack->take(kind)->queue_free();
     }
     for (const String kind : wanted.keys()) {

@@ -38,46 +38,44 @@ void CashTile::_ready() {
     add_child(pile);
 }
 
-static ItemCore *newest(const Array &bills) { return item_at(bills, bills.size() - 1); }
-
 int64_t CashTile::total() const {
     int64_t sum = 0;
-    for (int64_t i = 0; i < bills.size(); i++) sum += item_at(bills, i)->value;
+    for (const ItemCore *bill : bills) sum += bill->value;
     return sum;
 }
 
 void CashTile::add_money(int64_t amount, const Vector3 &from, int64_t unit) {
-    while (amount > 0 && bills.size() < max_bills) {
+    while (amount > 0 && int(bills.size()) < max_bills) {
         const float x = chance::within(THROW_SCATTER_M), z = chance::within(THROW_SCATTER_M);
         Item *bill = Item::spawn("bill", from + Vector3(x, THROW_HEIGHT_M, z));
         bill->value = std::clamp<int64_t>(unit, 1, amount);
         amount -= bill->value;
         pile->add(bill, chance::between(QUICKEST_FLIGHT_S, SLOWEST_FLIGHT_S));
-        bills.append(bill);
+        bills.push_back(bill);
     }
-    if (amount > 0) newest(bills)->value += amount;
+    if (amount > 0) bills.back()->value += amount;
     _update_sign();
 }
 
 void CashTile::add_quiet(int64_t amount, int64_t unit) {
     quiet_unit = std::max<int64_t>(1, unit);
-    if (bills.is_empty()) return add_money(amount, get_global_position(), amount);
-    newest(bills)->value += amount;
+    if (bills.empty()) return add_money(amount, get_global_position(), amount);
+    bills.back()->value += amount;
     _update_sign();
 }
 
 void CashTile::settle() {
     if (quiet_unit == 0) return;
-    if (bills.is_empty() || bills.size() >= max_bills || newest(bills)->value <= quiet_unit) {
+    if (bills.empty() || int(bills.size()) >= max_bills || bills.back()->value <= quiet_unit) {
         quiet_unit = 0;
         return;
     }
-    newest(bills)->value -= quiet_unit;
+    bills.back()->value -= quiet_unit;
     add_money(quiet_unit, get_global_position() + Vector3(0, 0.4f, 0), quiet_unit);
 }
 
 Item *CashTile::take_bill() {
-    if (bills.is_empty()) return nullptr;
+    if (bills.empty()) return nullptr;
     bills.pop_back();
     _update_sign();
     return Object::cast_to<Item>(pile->take());
@@ -85,7 +83,7 @@ Item *CashTile::take_bill() {
 
 // Only a full tile needs a sign: its bills no longer show how much there is.
 void CashTile::_update_sign() {
-    const bool full = bills.size() >= max_bills;
+    const bool full = int(bills.size()) >= max_bills;
     if (full && !sign) sign = Models::label("", 44, Color("c5f542"), Vector3(0, 0.8f, -0.8f), this, true, 10);
     if (sign) sign->set_visible(full);
     if (full) sign->set_text("$" + Hud::fmt(total()));

@@ -53,11 +53,11 @@ Vector3 MoneyStack::top_global() const { return slot_global(int(items.size())) +
 
 void MoneyStack::catch_up() {
     last = get_global_position();
-    for (int i = 0; i < int(items.size()); i++) item_at(items, i)->place(slot_global(i));
+    for (int i = 0; i < int(items.size()); i++) items[size_t(i)]->place(slot_global(i));
 }
 
 void MoneyStack::_change_tier(int to) {
-    for (int64_t i = 0; i < items.size(); i++) _poof(item_at(items, i));
+    for (ItemCore *piece : items) _poof(piece);
     items.clear();
     tier = to;
     tier_h = Models::MONEY_HEIGHT()[TIERS()[tier]];
@@ -80,15 +80,16 @@ int MoneyStack::sync(int64_t amount, Item *arriving, const Vector3 &to) {
     if (amount > 0 && shape.x != tier) _change_tier(shape.x);
 
     int removed = 0;
-    for (; items.size() > wanted; removed++) {
-        ItemCore *piece = vcast<ItemCore>(items.pop_back());
+    for (; int(items.size()) > wanted; removed++) {
+        ItemCore *piece = items.back();
+        items.pop_back();
         is_set(to) ? fly_and_free(piece, to, LEAVE_S) : _poof(piece);
     }
-    while (items.size() < wanted) {
+    while (int(items.size()) < wanted) {
         const bool fits = arriving && arriving->kind == TIER_ROWS[tier].kind;
         Item *piece = fits ? std::exchange(arriving, nullptr) : _new_piece(arriving);
         piece->fly_to(slot_global(int(items.size())), JOIN_S);
-        items.append(piece);
+        items.push_back(piece);
     }
     if (arriving) fly_and_free(arriving, top_global(), MELT_IN_S);
     return removed;

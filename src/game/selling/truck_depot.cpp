@@ -286,7 +286,7 @@ void TruckDepot::on_late() {
 // Animals ride as plain goods: on their legs they would run through the air after the truck. Those that aren't aboard
 // yet leap onto it.
 static void seat_animals(const PileCore *bed) {
-    for (const Variant &entry : bed->items) {
+    for (ItemCore *entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);
         if (!load->animal) continue;
         load->animal = false;
@@ -296,7 +296,7 @@ static void seat_animals(const PileCore *bed) {
 }
 
 static void fix_to(PileCore *bed) {
-    for (const Variant &entry : bed->items) {
+    for (ItemCore *entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);
         load->place(load->target);
         load->ride_on(bed);
@@ -320,7 +320,7 @@ void TruckDepot::_leave() {
 }
 
 void TruckDepot::_gone() {
-    for (const Variant &load : bed->items) Object::cast_to<Node>(load)->queue_free();
+    for (ItemCore *load : bed->items) load->queue_free();
     bed->items.clear();
     bed->recount();
     body->hide();

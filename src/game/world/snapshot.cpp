@@ -113,7 +113,7 @@ static Dictionary fed_yards(const Array &producers) {
 // The returned record shares no data with the running farm.
 Dictionary World::_snapshot() {
     Array carried;
-    for (const Variant &item : player->stack_core->items) carried.push_back(vcast<ItemCore>(item)->kind);
+    for (const ItemCore *item : player->stack_core->items) carried.push_back(item->kind);
     const Vector3 home = player->home_point();
     return D({{"piles", goods_by_zone(*this)},
               {"heaped", true},

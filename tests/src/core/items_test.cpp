@@ -230,13 +230,13 @@ TEST_F(ItemsTest, a_pile_gives_from_the_top_and_keeps_count) {
     play(1);
     auto kinds = [&] {
         std::string all;
-        for (const Variant &item : heap->items) all += char(Object::cast_to<ItemCore>(item)->kind[0]);
+        for (const ItemCore *item : heap->items) all += char(item->kind[0]);
         return all;
     };
     ItemCore *egg = heap->take("egg");
     EXPECT_EQ(kinds(), "emmhm");
-    EXPECT_EQ(Object::cast_to<ItemCore>(heap->items[2])->target, heap->slot_global(2)); // moves down
-    EXPECT_TRUE(Object::cast_to<ItemCore>(heap->items[0])->is_batched());               // was not woken
+    EXPECT_EQ(heap->items[2]->target, heap->slot_global(2)); // moves down
+    EXPECT_TRUE(heap->items[0]->is_batched());               // was not woken
     heap->drop("milk", 2);
     EXPECT_EQ(kinds(), "emh");
     EXPECT_EQ(heap->take("corn"), nullptr);
@@ -261,7 +261,7 @@ TEST_F(ItemsTest, goods_past_the_shown_ones_hide_in_the_last_slot) {
     heap->show_max = 8;
     fill(heap, "egg", 10);
     play(1);
-    auto item = [&](int i) { return Object::cast_to<ItemCore>(heap->items[i]); };
+    auto item = [&](int i) { return heap->items[size_t(i)]; };
     for (int i = 0; i < 10; i++) EXPECT_EQ(drawn(item(i)), i < 8 ? "rest" : "-") << i;
     ItemCore *top = heap->take();
     EXPECT_TRUE(top->is_visible());
@@ -278,19 +278,19 @@ TEST_F(ItemsTest, goods_past_the_shown_ones_hide_in_the_last_slot) {
 TEST_F(ItemsTest, money_lies_near_and_leans_back_in_its_column) {
     CashCore *tiles[3];
     for (int i = 0; i < 3; i++) tiles[i] = put<CashCore>(Vector3(1.25f * float(i), float(i), 0));
-    tiles[0]->bills.append(good("bill"));
-    tiles[1]->bills.append(good("bill"));
-    tiles[2]->bills.append(good("bill"));
+    tiles[0]->bills.push_back(good("bill"));
+    tiles[1]->bills.push_back(good("bill"));
+    tiles[2]->bills.push_back(good("bill"));
     Array all{tiles[2], tiles[1], tiles[0]};
     EXPECT_EQ(CashCore::near(all, Vector3(), 1.25f), (Array{tiles[1], tiles[0]}));
     tiles[0]->bills.clear();
     EXPECT_EQ(CashCore::near(all, Vector3(), 1.25f), Array{tiles[1]});
 
     MoneyCore *column = put<MoneyCore>();
-    for (int i = 0; i < 42; i++) column->items.append(good("bill"));
+    for (int i = 0; i < 42; i++) column->items.push_back(good("bill"));
     column->set_process(true);
     frame();
-    auto item = [&](int i) { return Object::cast_to<ItemCore>(column->items[i]); };
+    auto item = [&](int i) { return column->items[size_t(i)]; };
     expect_near(item(0)->target, Vector3(-0.17f, 0.98f, 0.4f));
     expect_near(item(3)->target, Vector3(0.17f, 1.08f, 0.4f));
     const struct {

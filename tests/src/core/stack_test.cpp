@@ -17,10 +17,10 @@ protected:
     void load(const char *kind, int n) {
         for (int i = 0; i < n; i++) stack->add(good(kind, stack->get_global_position()));
     }
-    ItemCore *item(int i) const { return Object::cast_to<ItemCore>(stack->items[i]); }
+    ItemCore *item(int i) const { return stack->items[size_t(i)]; }
     std::string shown() const {
         std::string all;
-        for (const Variant &entry : stack->items) all += Object::cast_to<ItemCore>(entry)->is_visible() ? 'x' : '-';
+        for (const ItemCore *good : stack->items) all += good->is_visible() ? 'x' : '-';
         return all;
     }
 };
@@ -56,7 +56,7 @@ TEST_F(StackTest, goods_stand_in_columns_and_sway) {
     play(1);
     expect_near(item(2)->get_global_position(), Vector3(-0.31f, 1.45f, -0.55f), 0.006f);
     EXPECT_NEAR(stack->top_height(), 0.8f, 1e-5f);
-    for (const Variant &entry : stack->items) EXPECT_FALSE(Object::cast_to<ItemCore>(entry)->is_awake());
+    for (const ItemCore *good : stack->items) EXPECT_FALSE(good->is_awake());
 
     load("egg", 17);
     for (int i = 0; i < 240; i++) {

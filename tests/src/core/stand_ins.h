@@ -145,7 +145,7 @@ public:
     void lift_face(bool up) { note("lift_face", up); }
     void gone() {
         note("gone");
-        for (const Variant &item : carried->items) Object::cast_to<Node>(item)->queue_free();
+        for (ItemCore *item : carried->items) item->queue_free();
         queue_free();
     }
     void change_order(const String &kind) { note("change_order", kind); }
@@ -368,7 +368,7 @@ public:
             fed = std::max(0, fed - 1);
             return true;
         }
-        if (trough->items.is_empty()) return false;
+        if (trough->items.empty()) return false;
         trough->take()->queue_free();
         return true;
     }

@@ -34,7 +34,7 @@ TEST_F(WalkersTest, walks_from_point_to_point_and_glides_to_a_stop) {
     EXPECT_NEAR(person->model->get_rotation().y, -float(Math::PI / 2), 0.5f); // looks along +x
 
     // Somebody hands it something: one more look at its pose.
-    person->carried->items.append(good("egg"));
+    person->carried->items.push_back(good("egg"));
     EXPECT_TRUE(person->core_step(1 / 60.0f));
     EXPECT_FALSE(person->core_step(1 / 60.0f));
 }

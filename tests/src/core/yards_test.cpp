@@ -222,7 +222,7 @@ TEST_F(YardsTest, a_belt_carries_what_its_end_needs) {
         PileCore *end = line->dst->pile;
         EXPECT_EQ(end->count_kind("egg"), 10);
         EXPECT_EQ(end->count_kind("milk"), 4);
-        EXPECT_EQ(line->items.size(), 0); // nothing is sent that has no room
+        EXPECT_TRUE(line->items.empty()); // nothing is sent that has no room
         EXPECT_EQ(from->count_kind("egg"), 10);
     }
     Mowstead::set_view(everywhere);
@@ -239,7 +239,7 @@ TEST_F(YardsTest, a_belt_carries_what_its_end_needs) {
         ConveyorCore *line = belt(pile("egg", 20), accepts);
         line->force_after = row.force_after;
         run(line, 3.4);
-        ASSERT_GE(line->items.size(), 5);
+        ASSERT_GE(line->items.size(), 5u);
         line->dst->active = row.active;
         line->dst->accepts["egg"] = 0;
         if (!row.accepts) line->dst->accepts.clear();
@@ -255,7 +255,7 @@ TEST_F(YardsTest, a_belt_carries_what_its_end_needs) {
         line->core_join({Vector3(200, 0, 0), Vector3(204, 0, 0)}, nullptr);
         Mowstead::set_view(Rect2(looks_at, -5, 10, 10));
         run(line, 0.1);
-        EXPECT_EQ(line->items.size(), looks_at == 200 ? 1 : 0);
+        EXPECT_EQ(line->items.size(), looks_at == 200 ? 1u : 0u);
     }
 }
 

@@ -69,9 +69,9 @@ private:
             if (!node.is_empty()) add(thing_of(node), "level of " + id, yard ? yard->level : farm.level_of(id));
         }
     }
-    void add_goods(const Array &items, const String &holder) {
-        for (const Variant &item : items)
-            if (const String &kind = vcast<ItemCore>(item)->kind; FarmData::PRICE().has(kind)) add(kind, holder, 1);
+    void add_goods(const Goods &items, const String &holder) {
+        for (const ItemCore *item : items)
+            if (const String &kind = item->kind; FarmData::PRICE().has(kind)) add(kind, holder, 1);
     }
     static bool is_sold(const PileCore *bed) { // on a truck that leaves
         const Node *truck = bed->get_parent();

@@ -77,7 +77,7 @@ void Player::_notice_jump() {
 // rests, the money stands on the floor.
 void Player::_place_stacks(float dt) {
     if (chair) return;
-    const bool both = !money_stack->items.is_empty() && stack->goods_count() > 0;
+    const bool both = !money_stack->items.empty() && stack->goods_count() > 0;
     stack->set_side(both ? -COLUMN_M / 2 : 0);
     const Vector3 beside(both ? float(stack->cols()) * COLUMN_M / 2 : 0, stack->base.y, stack->base.z);
     money_stack->base = money_stack->base.lerp(beside, ease_share(STACK_RATE, dt));

@@ -15,7 +15,7 @@ protected:
     CashTile *tile() const { return vcast<CashTile>(world->cash_tiles[0]); }
     String bills() const {
         Array values;
-        for (const Variant &bill : tile()->bills) values.append(vcast<Item>(bill)->value);
+        for (const ItemCore *bill : tile()->bills) values.append(bill->value);
         return Variant(values);
     }
     int pieces_on_farm() const {
@@ -64,9 +64,9 @@ TEST_F(Cash, the_column_shows_the_money_and_leaves_no_pieces_behind) {
         const int64_t change = row.money - world->money;
         change > 0 ? world->gain(change, Vector3()) : world->pay(-change, Vector3());
         play(.4);
-        ASSERT_EQ(column->items.size(), row.pieces) << row.money;
+        ASSERT_EQ(int(column->items.size()), row.pieces) << row.money;
         EXPECT_EQ(pieces_on_farm(), row.pieces) << row.money;
-        for (const Variant &piece : column->items) ASSERT_EQ(vcast<Item>(piece)->kind, row.kind);
+        for (const ItemCore *piece : column->items) ASSERT_EQ(piece->kind, row.kind);
     }
 }
 
@@ -74,8 +74,8 @@ TEST_F(Cash, a_full_column_stands_on_his_back_two_pieces_to_a_layer) {
     world->gain(1'000'000, Vector3());
     play(1);
     const Player *player = world->player;
-    const Array &cases = player->money_stack->items;
-    const auto on_him = [&](int i) { return player->model->to_local(item_at(cases, i)->get_global_position()); };
+    const Goods &cases = player->money_stack->items;
+    const auto on_him = [&](size_t i) { return player->model->to_local(cases[i]->get_global_position()); };
     EXPECT_LT(on_him(0).distance_to(Vector3(-.17f, .98f, .5f)), .02f);
     EXPECT_LT(on_him(29).distance_to(Vector3(.17f, .98f + 14 * .16f, .5f)), .02f);
 }
@@ -85,7 +85,7 @@ TEST_F(Cash, a_quiet_payment_may_take_the_last_dollar_but_no_more) {
     EXPECT_FALSE(world->spend_quiet(41));
     EXPECT_TRUE(world->spend_quiet(40));
     EXPECT_EQ(world->money, 0);
-    EXPECT_TRUE(world->player->money_stack->items.is_empty());
+    EXPECT_TRUE(world->player->money_stack->items.empty());
 }
 
 TEST_F(Cash, the_magnet_reaches_further_and_perks_add_to_each_bill) {

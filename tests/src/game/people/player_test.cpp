@@ -156,9 +156,9 @@ TEST_F(Walking, after_a_jump_his_load_is_with_him_and_the_chair_lets_him_go) {
     for (int frame = 0; frame < 10; frame++) {
         step();
         ASSERT_LT(ground_distance(player->get_position(), there), .01f);
-        for (const Array &items : {Array(player->stack->items), Array(player->money_stack->items)})
-            for (int i = 0; i < items.size(); i++)
-                ASSERT_LT(ground_distance(item_at(items, i)->get_global_position(), there), 1.2f) << frame;
+        for (const Goods &items : {player->stack->items, player->money_stack->items})
+            for (const ItemCore *item : items)
+                ASSERT_LT(ground_distance(item->get_global_position(), there), 1.2f) << frame;
     }
 }
 

@@ -99,7 +99,7 @@ TEST_F(Yards, without_animals_it_lays_from_its_own_place) {
     orchard->carried = false;
     orchard->made();
     ASSERT_EQ(orchard->tray->count(), 1);
-    EXPECT_LT(item_at(orchard->tray->items, 0)->get_global_position().distance_to(WATCHED), 1);
+    EXPECT_LT(orchard->tray->items[0]->get_global_position().distance_to(WATCHED), 1);
 }
 
 TEST_F(Yards, animals_roam_within_the_fence_and_keep_to_the_ground) {

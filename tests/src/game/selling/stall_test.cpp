@@ -113,7 +113,7 @@ TEST_F(Stalls, sell_at_the_same_price_whether_somebody_looks_or_not) {
     put_player(BESIDE);
     EXPECT_TRUE(play_until([&] { return !stall->settle_pending; })) << "the quiet takings become bills";
     EXPECT_EQ(stall->cash->total(), 105);
-    EXPECT_GT(stall->cash->bills.size(), 1);
+    EXPECT_GT(stall->cash->bills.size(), 1u);
 }
 
 TEST_F(Stalls, show_a_shopper_who_counts_down_grows_cross_and_pays_for_what_he_got) {

@@ -100,7 +100,7 @@ TEST_F(Trucks, carry_the_animals_that_they_have_bought) {
     play(.5);
     while (depot->state == TruckCore::LEAVE) {
         for (int i = 0; i < depot->bed->count(); i++) {
-            const ItemCore *load = item_at(depot->bed->items, i);
+            const ItemCore *load = depot->bed->items[size_t(i)];
             ASSERT_LT(load->get_global_position().distance_to(depot->bed->slot_global(i)), .01);
             ASSERT_TRUE(load->mesh_node && !load->batch); // drawn, and only once
         }

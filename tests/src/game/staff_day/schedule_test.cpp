@@ -16,7 +16,7 @@ using enum StaffDay::Trip;
 
 static int goods_in_sight(const Walker *walker) {
     int seen = 0;
-    for (const Variant &item : walker->stack->items) seen += vcast<Item>(item)->is_visible_in_tree();
+    for (const ItemCore *item : walker->stack->items) seen += item->is_visible_in_tree();
     return seen;
 }
 

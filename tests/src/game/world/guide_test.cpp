@@ -142,8 +142,8 @@ TEST_F(Guide, the_pointer_is_not_hidden_by_the_load_on_an_upright_or_a_wide_scre
             const Vector3 top = world->player->stack->top_global();
             const Vector3 hidden = eye + (top - eye) * (eye.y / (eye.y - top.y));
             float right = -INFINITY; // of the rightmost column
-            for (const Variant &item : world->player->stack->items)
-                right = std::max(right, vcast<Node3D>(item)->get_global_position().x);
+            for (const ItemCore *item : world->player->stack->items)
+                right = std::max(right, item->get_global_position().x);
             EXPECT_TRUE(pointer.z < hidden.z || pointer.x > right + .3f) << screen.x << " " << from.x;
         }
     }

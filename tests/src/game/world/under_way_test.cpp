@@ -96,7 +96,7 @@ TEST_F(GoodsUnderWay, are_at_home_after_a_restart_whoever_had_them) {
          [&] {
              Conveyor *belt = vcast<Conveyor>(Array(world->stations["bread_factory_belt"])[0]);
              stock(belt->src, "flour", 3);
-             for (int i = 0; i < 3; i++) belt->items.append(belt->src->take("flour"));
+             for (int i = 0; i < 3; i++) belt->items.push_back(belt->src->take("flour"));
              belt->distances = {2, 1, 0};
          }},
         {"truck", "bread", [&] { return output("bread_factory"); },
