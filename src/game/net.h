@@ -278,6 +278,7 @@ private:
     // --- migration.cpp: losing the host, reconnecting, and taking over as host.
 public:
     bool reconnecting() const; // also true if the host has been silent for too long
+    bool knocking() const;     // the lost host, or a friend, has opened another game, and must let this player in
     String hand_over(int peer, bool stay);
 
 private:
@@ -292,6 +293,7 @@ private:
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(const String &next_ip = String());
     void _rc_tick(float dt);
+    bool _has_other_game(const String &address) const;
     void _look_for_next_room();
     void _rc_try();
     void _rc_fail();

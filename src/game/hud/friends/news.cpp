@@ -81,9 +81,7 @@ static int kind_of(const String &note) {
 // A lost and a restored connection are reported by the banner.
 void Hud::_net_note(const String &text) {
     if (text == "RECONNECTING...") return;
-    if (text.begins_with("WAITING FOR THE HOST") && _link_shown())
-        lane_swap(link_banner, UI::toast_card(TOAST_WARNING, Variant(), text, lane_width), 0);
-    else if (text != "RECONNECTED!")
+    if (text != "RECONNECTED!")
         toast(text, kind_of(text));
     else if (!_link_shown())
         toast("CONNECTED AGAIN!", TOAST_SUCCESS);

@@ -233,7 +233,6 @@ TEST_F(Migration, a_successor_waits_to_be_let_in_where_the_host_or_another_frien
         play(30);
         EXPECT_EQ(net->state, Net::RECONNECTING) << "nor does the old room come back when that game has ended";
         EXPECT_EQ(std::ranges::count(dialled, OTHER()), int(dialled.size())) << "nobody else can let him in";
-        EXPECT_EQ(std::ranges::count(notes, "WAITING FOR THE HOST TO ACCEPT YOU..."), 1);
 
         dialled.clear();
         ASSERT_TRUE(play_until([&] { return !dialled.empty(); }, 9));
@@ -241,8 +240,13 @@ TEST_F(Migration, a_successor_waits_to_be_let_in_where_the_host_or_another_frien
         prove_as_host(name, OTHER());
         play(30);
         EXPECT_EQ(dialled.size(), 1) << "the question stays on the friend's screen";
+        announce("another", 1);
         EXPECT_TRUE(shows("WAITING FOR THE HOST TO ACCEPT YOU...") && !shows("RECONNECTING..."));
-        notes.clear();
+        world->hud->_show_friends();
+        EXPECT_TRUE(shows("WAITING FOR THE HOST TO ACCEPT YOU...") && !shows("RECONNECTING..."));
+        world->hud->_clear_overlay();
+        play(.5);
+        EXPECT_TRUE(shows("WAITING FOR THE HOST TO ACCEPT YOU...") && !shows("RECONNECTING..."));
         net->leave();
     }
 }
@@ -259,14 +263,13 @@ TEST_F(Migration, who_learns_where_the_room_goes_on_does_not_wait_at_a_friends_d
         if (in_time) announce(ROOM_ID, 2);
         cat->put_packet(String("SB_HOST|6|CAT|2|another").to_utf8_buffer());
         play(1.5);
-        EXPECT_EQ(noted("WAITING FOR THE HOST"), !in_time);
+        EXPECT_EQ(net->knocking(), !in_time);
         if (!in_time) {
             ASSERT_TRUE(play_until([&] { return dialled.back() == OTHER(1); }, 9));
             pick_up();
             prove_as_host("CAT", OTHER(1));
         }
         EXPECT_TRUE(is_called(ROOM_ID, 2)) << in_time;
-        notes.clear();
         net->leave();
     }
 }
