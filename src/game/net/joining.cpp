@@ -214,7 +214,7 @@ void Net::_refused(const Dictionary &message) {
         error = why;
         return _rc_fail();
     }
-    if (state == RECONNECTING) _forget_last();
+    if (state == RECONNECTING && !knocking()) _forget_last(); // another game's host can't refuse the lost room
     _end(why);
     _note(why);
 }

@@ -247,6 +247,10 @@ TEST_F(Migration, a_successor_waits_to_be_let_in_where_the_host_or_another_frien
         world->hud->_clear_overlay();
         play(.5);
         EXPECT_TRUE(shows("WAITING FOR THE HOST TO ACCEPT YOU...") && !shows("RECONNECTING..."));
+
+        receive(HOST, "join_no", D({{"why", "DECLINED"}, {"out", true}}));
+        EXPECT_EQ(net->state, Net::OFF);
+        EXPECT_TRUE(net->searching) << "the lost room may come back";
         net->leave();
     }
 }
