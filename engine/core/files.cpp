@@ -227,19 +227,7 @@ Error DirAccess::remove_absolute(const String &path) {
     return std::remove(system_path(path).c_str()) == 0 ? OK : error_of(errno);
 }
 
-// Flushes a file to disk. Returns OK even if the file can't be opened or its file system can't sync: the rename that
-// follows may still succeed.
-static Error write_through(const std::string &path) {
-    const int file = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
-    if (file < 0) return OK;
-    const Error error = fsync(file) == 0 || errno == EINVAL || errno == EROFS ? OK : error_of(errno);
-    ::close(file);
-    return error;
-}
-
-// Writes the content to disk before renaming: otherwise a power cut could leave an empty file under the new name.
 Error DirAccess::rename_absolute(const String &from, const String &to) {
-    if (const Error error = write_through(system_path(from)); error != OK) return error;
     return std::rename(system_path(from).c_str(), system_path(to).c_str()) == 0 ? OK : error_of(errno);
 }
 
