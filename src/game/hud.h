@@ -703,14 +703,13 @@ public:
     Control *visit_banner = nullptr;
     Held<Button> follow_button, stop_follow_button;
     ObjectID link_banner;   // the banner's card in the lane
-    String link_text;       // what it says
     bool link_lost = false; // for a test: keeps the lost-connection banner up while connected
 
     // `on_follow` gets true to follow the friend, false to stop.
     void show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade);
     void set_follow(bool on);
     bool _link_shown() const;
-    void _link_show(const String &text);
+    void _link_show();
     void _link_done(bool connected);
     void _link_tick();
 

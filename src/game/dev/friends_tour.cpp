@@ -224,7 +224,6 @@ static constexpr Stop STOPS[] = {
     { "friend_news",       friend_news },
     { "line_lost",         [](Hud &hud) { news(hud, [] { Room::open(Net::RECONNECTING, "sep", 2); }); } },
     { "reconnecting",      [](Hud &hud) { room(hud, Net::RECONNECTING, "sep", 2); } },
-    { "knocking",          [](Hud &hud) { Room::list_games(); room(hud, Net::RECONNECTING, "sep", 2); } },
     { "room_bar",          room_bar },
 };
 // clang-format on

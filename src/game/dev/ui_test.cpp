@@ -32,7 +32,7 @@ static void toasts(Hud &hud) {
 
 static void line_lost(Hud &hud) {
     hud.link_lost = true;
-    hud._link_show("RECONNECTING...");
+    hud._link_show();
     hud.ask("rejoin", "HOST YOUR GAME AGAIN?", "HOST AGAIN", Callable());
     hud.notify_pic(UI::icon("gift"), "DAILY TASK DONE!", "+$970");
 }
