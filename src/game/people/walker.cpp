@@ -107,6 +107,7 @@ int Walker::_cap() const { return (base_cap + carry_bonus + level - 1) * (cover 
 void Walker::_fit_stack() {
     stack->capacity = _cap();
     stack->show_max = ROWS_SHOWN * stack->cols();
+    stack->layout_count = -1;
 }
 
 static void cheer_level(Walker *walker) {
