@@ -40,7 +40,6 @@ struct Job {
 } // namespace
 
 void Hud::_fill_hires() {
-    if (!hires_list) return;
     empty_body(hires_list);
     const String sought = market_search.strip_edges().to_lower();
     String heading;
