@@ -24,4 +24,6 @@ Array array(const Dictionary &from, const Variant &key);
 Array dictionaries(const Dictionary &from, const Variant &key); // those elements of an array that are dictionaries
 Dictionary counts(const Dictionary &from, const Variant &key);  // a copy whose values are all counts
 
+Variant object(const String &json); // a Dictionary, or nil if the text isn't a whole JSON object
+
 } // namespace record

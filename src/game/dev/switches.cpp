@@ -17,7 +17,6 @@
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
-#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -73,9 +72,8 @@ void fill_farm(const Given &) {
 void visit_saved_farm(const Given &given) {
     World::debug_visit = true;
     const String path = vformat("user://save_%s.json", given.value);
-    const Variant parsed =
-        FileAccess::file_exists(path) ? JSON::parse_string(FileAccess::get_file_as_string(path)) : Variant();
-    const Dictionary file = parsed.get_type() == Variant::DICTIONARY ? Dictionary(parsed) : Dictionary();
+    const Dictionary file =
+        FileAccess::file_exists(path) ? record::object(FileAccess::get_file_as_string(path)) : Variant();
     const Array farms = record::dictionaries(file, "farms");
     if (farms.is_empty()) return;
     const Dictionary farm =

@@ -107,15 +107,13 @@ void Net::_got_farm(int peer, const Dictionary &message) {
     const World *shown = _live_world();
     if (!_answers_visit(peer) || !shown || shown->loading) return;
     const String text = record::text(message, "f");
-    Ref<JSON> json;
-    json.instantiate();
-    if (text.length() > LONGEST_RECORD || json->parse(text) != OK || json->get_data().get_type() != Variant::DICTIONARY)
-        return;
+    const Variant farm = text.length() > LONGEST_RECORD ? Variant() : record::object(text);
+    if (farm.get_type() == Variant::NIL) return;
 
     TradeHome::snapshot(shown);
     activity(vformat("VISITED %s'S FARM", name_of(peer)), 1);
     loading();
-    emit_signal("visit_ready", peer, trimmed(json->get_data(), 0));
+    emit_signal("visit_ready", peer, trimmed(farm, 0));
 }
 
 // ---- The visited

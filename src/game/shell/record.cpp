@@ -1,5 +1,7 @@
 #include "src/game/record.h"
 
+#include <godot_cpp/classes/json.hpp>
+
 #include <algorithm>
 #include <cmath>
 
@@ -48,6 +50,14 @@ Dictionary counts(const Dictionary &from, const Variant &key) {
     Dictionary checked;
     for (const Variant &name : saved.keys()) checked[name] = count(saved, name);
     return checked;
+}
+
+// Godot's JSON writes a vertical tab as "\v", but can't read that. A backslash of the text itself is written as two.
+Variant object(const String &json) {
+    Ref<JSON> parser;
+    parser.instantiate();
+    const bool is_whole = parser->parse(json.replace("\\\\", "\\u005c").replace("\\v", "\\u000b")) == OK;
+    return is_whole && parser->get_data().get_type() == Variant::DICTIONARY ? parser->get_data() : Variant();
 }
 
 } // namespace record

@@ -1,6 +1,7 @@
 #include "src/game/web/service_request.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/record.h"
 #include "src/game/save.h"
 
 #include <godot_cpp/classes/json.hpp>
@@ -14,7 +15,7 @@ static constexpr int64_t MOST_VALUES = 4096;
 Dictionary ServiceReply::object() const {
     const auto begins_value = [](char32_t letter) { return letter == ',' || letter == '[' || letter == '{'; };
     const int64_t values = std::count_if(text.ptr(), text.ptr() + text.length(), begins_value);
-    return values <= MOST_VALUES ? parsed_object(text) : Dictionary();
+    return values <= MOST_VALUES ? Dictionary(record::object(text)) : Dictionary();
 }
 
 HTTPRequest *add_request(Node *owner, double patience_s, std::function<void(const ServiceReply &)> on_reply) {
@@ -39,13 +40,6 @@ bool post(HTTPRequest *request, const String &url, const Dictionary &body) {
     if (url.is_empty() || !is_idle(request)) return false;
     const PackedStringArray headers({"Content-Type: application/json"});
     return request->request(url, headers, HTTPClient::METHOD_POST, JSON::stringify(body)) == OK;
-}
-
-Dictionary parsed_object(const String &json) {
-    Ref<JSON> parser;
-    parser.instantiate();
-    const bool is_object = parser->parse(json) == OK && parser->get_data().get_type() == Variant::DICTIONARY;
-    return is_object ? Dictionary(parser->get_data()) : Dictionary();
 }
 
 String game_version(const String &usual) {

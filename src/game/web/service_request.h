@@ -24,6 +24,5 @@ bool is_idle(const HTTPRequest *request);
 // False: nothing was sent and no reply will come, as in a build without a web service.
 bool post(HTTPRequest *request, const String &url, const Dictionary &body);
 
-Dictionary parsed_object(const String &json);
 String game_version(const String &usual = String());
 Dictionary about_device(const String &device); // "device", "os", "model", "locale"

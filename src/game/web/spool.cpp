@@ -26,7 +26,7 @@ String Reports::URL() { return web_address("/api/report"); }
 // ---- The files
 
 static Dictionary read_spool(const String &name) {
-    return parsed_object(FileAccess::get_file_as_string(Reports::DIR().path_join(name)));
+    return record::object(FileAccess::get_file_as_string(Reports::DIR().path_join(name)));
 }
 
 static void write_spool(const String &name, const Dictionary &content) {

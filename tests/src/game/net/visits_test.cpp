@@ -82,7 +82,7 @@ protected:
 
 TEST_F(Friends, a_farm_is_taken_only_from_the_one_who_was_asked_and_once) {
     open();
-    const Dictionary farm = D({{"f", "{}"}});
+    const Dictionary farm = D({{"f", R"({"outfit":"\v"})"}}); // a vertical tab, as Godot writes it
     receive(bob, "farm", farm);
     net->visit(cat);
     net->visit(bob);

@@ -57,7 +57,7 @@ protected:
     }
     Dictionary last_posted(const char *path) {
         const std::vector<std::string> bodies = service.posted(path);
-        return bodies.empty() ? Dictionary() : parsed_object(String::utf8(bodies.back().c_str()));
+        return bodies.empty() ? Variant() : record::object(String::utf8(bodies.back().c_str()));
     }
     std::string acknowledged() {
         const std::string body = service.posted("/api/inbox/ack").at(service.posted("/api/inbox/ack").size() - 1);
@@ -69,7 +69,7 @@ protected:
     }
     static Array spooled() {
         const String today = Time::get_singleton()->get_date_string_from_system();
-        return record::dictionary(parsed_object(FileAccess::get_file_as_string("user://reports/" + today + ".json")),
+        return record::dictionary(record::object(FileAccess::get_file_as_string("user://reports/" + today + ".json")),
                                   "entries")
             .values();
     }
