@@ -260,6 +260,18 @@ protected:
     static std::vector<UnderWay> taken(const Goods &goods); // counts each good under its home pile
 };
 
+// How a carried column trails behind its carrier: it bends like a whip, with the square of the height, and the higher a
+// good, the more slowly it follows.
+struct Trail {
+    float trail_s;     // the time by which the column trails
+    float bend_rows;   // the row that leans by 0.6 times the sway
+    float lag_per_row; // by which the easing rate drops
+    Vector3 last, speed, sway;
+
+    void follow(const Vector3 &carrier, float dt);
+    void lay(ItemCore *it, const Vector3 &place, float yaw, float row) const;
+};
+
 // Everything that a person has with them: goods in columns that they carry themselves, on a helper's back and in a
 // cart, and animals led on ropes.
 class StackCore : public Node3D {
@@ -278,9 +290,7 @@ public:
     bool sign_off = false;
     int herd_max = 6;
     Vector3 base = Vector3(0, 0.95f, -0.55f);
-    Vector3 sway;
-    Vector3 last_origin;
-    Vector3 smooth_vel;
+    Trail trail = {0.035f, 8, 0.8f};
     Transform3D layout_xf;
     int layout_count = -1; // at the last layout; -1: the load has changed since, or was out of view
     Rect2 load_area;       // the area where the load's goods are: out of view, they stay where they were picked up
@@ -321,7 +331,7 @@ public:
     CORE_FIELD(Vector2i, cart_grid)
     CORE_FIELD(int, max_cols)
     CORE_FIELD(Vector3, base)
-    Vector3 get_sway() const { return sway; }
+    Vector3 get_sway() const { return trail.sway; }
 
     static void follow_carriers(float dt); // lays out all loads anew, after everybody has moved
     virtual bool follow(float dt);         // false: it is empty, and has come to rest
@@ -352,10 +362,9 @@ public:
     Vector3 base = Vector3(0, 0.98f, 0.4f);
     float tier_h = 0.1f;
     int tier = 0; // what the money is shown as: 0 bills, 1 gold bars, 2 cases; set by the subclass
-    Vector3 last;
-    Vector3 vel;
-    Vector3 sway;
+    Trail trail = {0.03f, 20, 1};
 
+    Vector3 slot(int i) const; // in the carrier's coordinates
     GOODS_FIELD(items)
     CORE_FIELD(Vector3, base)
     CORE_FIELD(float, tier_h)

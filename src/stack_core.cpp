@@ -5,13 +5,9 @@ constexpr int TWO_COLUMNS_FROM = 15, THREE_COLUMNS_FROM = 27; // capacities from
 constexpr float COLUMN_GAP_M = 0.62f;
 constexpr float FLIGHT_S = 0.25f;
 
-// A load trails behind its carrier and bends like a whip, with the square of the height.
-constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
-constexpr float TRAIL_S = 0.035f;           // seconds by which a load trails its carrier
-constexpr float BEND = 0.6f, BEND_ROWS = 8; // at row BEND_ROWS, a load leans by BEND times the sway
-constexpr float STILL_BELOW = 0.0001f;      // the square of a sway of 1 cm
-// Higher goods follow more slowly: the easing rate drops by LAG_PER_ROW for each row, by MOST_LAG at most.
-constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18;
+constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6, BEND = 0.6f;
+constexpr float FOLLOW_PER_S = 30, MOST_LAG = 18;
+constexpr float STILL_BELOW = 0.0001f; // the square of a sway of 1 cm
 
 std::vector<StackCore *> StackCore::loaded;
 
@@ -44,6 +40,19 @@ void StackCore::_bind_methods() {
     BIND_FIELD(StackCore, Variant::VECTOR3, base);
     ClassDB::bind_method(D_METHOD("get_sway"), &StackCore::get_sway);
     ADD_PROPERTY(PropertyInfo(Variant::VECTOR3, "sway"), "", "get_sway");
+}
+
+void Trail::follow(const Vector3 &carrier, float dt) {
+    if (dt > 0) speed += ((carrier - last) / dt - speed) * ease_share(SPEED_EASE_PER_S, dt);
+    last = carrier;
+    sway += (speed * -trail_s - sway) * ease_share(SWAY_EASE_PER_S, dt);
+}
+
+void Trail::lay(ItemCore *it, const Vector3 &place, float yaw, float row) const {
+    const float up = row / bend_rows;
+    it->set_target(place + Vector3(sway.x, 0, sway.z) * (BEND * up * up));
+    it->set_target_yaw(yaw);
+    it->follow_speed = FOLLOW_PER_S - std::min(lag_per_row * row, MOST_LAG);
 }
 
 static const StringName &ropes_name() {
@@ -114,7 +123,7 @@ void StackCore::add(ItemCore *it) {
     layout_count = -1;
     if (std::ranges::find(loaded, this) == loaded.end()) {
         loaded.push_back(this);
-        last_origin = origin; // avoids a jump in speed after a rest
+        trail.last = origin; // avoids a jump in speed after a rest
     }
     int n = goods_count();
     if (it->animal) {
@@ -188,28 +197,25 @@ bool StackCore::follow(float dt) {
     if (items.empty()) {
         call(ropes_name(), 0);
         _count_sign();
-        sway = Vector3();
-        smooth_vel = Vector3();
+        trail.speed = trail.sway = Vector3();
         return false;
     }
     Transform3D xf = get_global_transform();
     if (!Mowstead::seen(xf.origin, NEAR_VIEW_M)) {
         if (Mowstead::view.grow(NEAR_VIEW_M).intersects(load_area)) fetch_load(xf.origin);
         layout_count = -1;
-        last_origin = xf.origin;
+        trail.last = xf.origin;
         return true;
     }
     load_area = Rect2(xf.origin.x, xf.origin.z, 0, 0);
-    if (dt > 0) smooth_vel += ((xf.origin - last_origin) / dt - smooth_vel) * ease_share(SPEED_EASE_PER_S, dt);
-    last_origin = xf.origin;
-    sway += (smooth_vel * -TRAIL_S - sway) * ease_share(SWAY_EASE_PER_S, dt);
+    trail.follow(xf.origin, dt);
 
     const bool reloaded = layout_count != count();
     layout_count = count();
     if (reloaded) _count_sign();
     const int goods_n = goods_count();
     bool overflow = goods_n > capacity && helper_node();
-    bool still = xf.is_equal_approx(layout_xf) && sway.length_squared() < STILL_BELOW;
+    bool still = xf.is_equal_approx(layout_xf) && trail.sway.length_squared() < STILL_BELOW;
     bool changed = !still || reloaded || overflow;
     layout_xf = xf;
     if (goods_n < count())
@@ -234,11 +240,7 @@ void StackCore::layout_own(int goods_n) {
         const int place = next++;
         if (!show_if_within(it, place, show_max)) continue;
         const int column = place % columns, row = place / columns;
-        const float up = float(row) / BEND_ROWS;
-        it->set_target(layout_xf.xform(column_slot(column, columns, heights[column])) +
-                       Vector3(sway.x, 0, sway.z) * (BEND * up * up));
-        it->set_target_yaw(yaw);
-        it->follow_speed = FOLLOW_PER_S - std::min(LAG_PER_ROW * float(row), MOST_LAG);
+        trail.lay(it, layout_xf.xform(column_slot(column, columns, heights[column])), yaw, float(row));
         heights[column] += it->height;
     }
 }

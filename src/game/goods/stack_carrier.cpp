@@ -27,7 +27,7 @@ void StackCarrier::catch_up() {
     const Transform3D here = get_global_transform();
     for (ItemCore *item : items) item->place(item->animal ? here.origin : here.xform(base));
     _ropes(0);
-    last_origin = here.origin;
+    trail.last = here.origin;
     load_area = Rect2(here.origin.x, here.origin.z, 0, 0);
     layout_count = -1;
 }

@@ -17,7 +17,6 @@ static constexpr struct Tier {
 } TIER_ROWS[] = {{"bill", 1, 1.9, 1, 60}, {"gold", 1'000, 48, 20'000, 48}, {"case", 20'000, 30, 200'000, 30}};
 
 static constexpr float LEAVE_S = 0.25f, JOIN_S = 0.2f, MELT_IN_S = 0.18f, POOF_S = 0.15f;
-static constexpr float PAIR_APART_M = 0.34f;
 
 const Array &MoneyStack::TIERS() {
     static const Array kinds = [] {
@@ -40,19 +39,16 @@ Vector2i MoneyStack::shape_for(int64_t amount) {
 
 void MoneyStack::_ready() {
     _change_tier(tier);
-    last = get_global_position();
+    trail.last = get_global_position();
     set_process(true);
 }
 
-Vector3 MoneyStack::slot_global(int i) const {
-    const Vector3 in_column((float(i % 2) - 0.5f) * PAIR_APART_M, tier_h * float(i / 2), 0);
-    return get_global_transform().xform(base + in_column);
-}
+Vector3 MoneyStack::slot_global(int i) const { return get_global_transform().xform(slot(i)); }
 
 Vector3 MoneyStack::top_global() const { return slot_global(int(items.size())) + Vector3(0, 0.1f, 0); }
 
 void MoneyStack::catch_up() {
-    last = get_global_position();
+    trail.last = get_global_position();
     for (int i = 0; i < int(items.size()); i++) items[size_t(i)]->place(slot_global(i));
 }
 

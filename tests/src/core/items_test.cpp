@@ -302,7 +302,7 @@ TEST_F(ItemsTest, money_lies_near_and_leans_back_in_its_column) {
         column->set_position(column->get_position() + Vector3(5.0f / 60, 0, 0));
         frame();
     }
-    EXPECT_NEAR(column->sway.x, -0.15f, 1e-3f);
+    EXPECT_NEAR(column->trail.sway.x, -0.15f, 1e-3f);
     EXPECT_NEAR(item(40)->target.x - (column->get_position().x - 0.17f), -0.09f, 2e-3f);
     EXPECT_NEAR(item(0)->target.x - (column->get_position().x - 0.17f), 0, 1e-4f);
 }
