@@ -11,6 +11,8 @@
 
 using namespace godot;
 
+constexpr int PLANTS_A_GOOD = 3; // whoever cuts them
+
 // A field of plants in cells, all drawn by one MultiMesh.
 class FieldCore : public Node3D {
     GDCLASS(FieldCore, Node3D)

@@ -61,7 +61,7 @@ public:
     FieldCore *field = nullptr;
     PileCore *pallet = nullptr;
     Vector3 spot;
-    int cells = 3; // how many ripe cells make one good
+    int cells = PLANTS_A_GOOD;
     CPUParticles3D *puff = nullptr;
     Object *sfx = nullptr;
     int state = TO_FIELD;

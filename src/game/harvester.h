@@ -17,7 +17,6 @@ public:
     CropField *field = nullptr; // null: the harvester stands still
     Pile *pile = nullptr;
     String kind = "egg";
-    int per_load = 3; // how many cut plants make one item
     Color body_color = Color::html("e53935");
 
     int level = 1;

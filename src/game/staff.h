@@ -18,7 +18,6 @@ public:
     PileCore *pallet = nullptr;
     Vector3 spot; // where the worker unloads
     String kind = "egg";
-    int count = 3; // how many cut plants make one good
 
     Ref<WorkerBrain> brain;
     CPUParticles3D *puff = nullptr;

@@ -36,7 +36,7 @@ void Worker::_ready() {
     puff->set_explosiveness_ratio(0.2f);
 
     brain.instantiate();
-    brain->setup(field, pallet, spot, count, puff, Sfx::inst);
+    brain->setup(field, pallet, spot, PLANTS_A_GOOD, puff, Sfx::inst);
     set_brain(brain);
     walk_to({field->random_alive()});
 }

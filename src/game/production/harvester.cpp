@@ -83,7 +83,7 @@ void Harvester::_cut() {
     const Vector3 reel_at = get_position() - body->get_basis().get_column(2) * REEL_AHEAD;
     const int plants = field->collect_at(reel_at, REEL_REACH, MOST_CUT_A_STEP);
     carry += int(std::lround(float(plants) * (1 + YIELD_A_LEVEL * float(level - 1))));
-    for (; carry >= per_load && loads < MOST_LOADS; loads++) carry -= per_load;
+    for (; carry >= PLANTS_A_GOOD && loads < MOST_LOADS; loads++) carry -= PLANTS_A_GOOD;
     if (loads >= MOST_LOADS) _ship();
 }
 

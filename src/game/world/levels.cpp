@@ -33,7 +33,6 @@
 
 static constexpr float FOCUS_S = 1.8f;
 static constexpr int COUNTER_LEVELS = 5; // the highest level of a restaurant's counter; the kitchen has more
-static constexpr int PLANTS_A_GOOD = 3;
 static constexpr int SECOND_QAHWAGI_LEVEL = 3;
 static constexpr int STACK_STEP = 6; // goods that each level adds to the player's stack
 static constexpr double SHOES_FACTOR = 1.15;
@@ -200,7 +199,6 @@ void apply_harvester(Level &level) {
     Harvester *harvester = memnew(Harvester);
     harvester->field = field;
     harvester->pile = pallet;
-    harvester->per_load = PLANTS_A_GOOD;
     harvester->body_color = level.node["color"];
     if (field)
         harvester->kind = field->crop;
@@ -222,7 +220,6 @@ void apply_workers(Level &level) {
         worker->field = field;
         worker->pallet = pallet;
         worker->kind = field->crop;
-        worker->count = PLANTS_A_GOOD;
         // A field's six workers wait 60 cm apart, every other one a little nearer to the pallet.
         const Vector3 behind(.6f * float(2 * level.number + i) - 2.7f, 0, .3f * float(i) - 1.6f);
         worker->spot = pallet->get_global_position() + behind;

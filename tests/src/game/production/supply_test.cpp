@@ -70,7 +70,7 @@ TEST_F(Supply, a_better_harvester_gets_more_from_each_plant) {
     for (const Harvester *tractor : {plain, better}) tractor->pile->max_items = 999;
     play(8);
     const auto reaped = [](const Harvester *tractor) {
-        return double((tractor->pile->count() + tractor->loads) * tractor->per_load + tractor->carry);
+        return double((tractor->pile->count() + tractor->loads) * PLANTS_A_GOOD + tractor->carry);
     };
     EXPECT_NEAR(reaped(better) / reaped(plain), 1.6, 0.25);
 }
@@ -87,7 +87,7 @@ TEST_F(Supply, a_harvester_cuts_nothing_for_a_full_pallet_and_loses_no_load) {
     const int standing = tractor->field->alive_n;
     play(2);
     const int cut = standing - tractor->field->alive_n;
-    EXPECT_EQ((tractor->pile->count() + tractor->loads - 7) * tractor->per_load + tractor->carry, cut);
+    EXPECT_EQ((tractor->pile->count() + tractor->loads - 7) * PLANTS_A_GOOD + tractor->carry, cut);
 }
 
 TEST_F(Supply, a_van_comes_at_its_interval_and_brings_only_what_has_room) {
