@@ -5,6 +5,8 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
+constexpr float ANIMALS_SEEN_M = 9; // up to this far outside the view, animals in yards move
+
 // An animal yard or orchard: eats, makes products, and falls ill from hunger or overwork.
 class ProducerCore : public Node3D {
     GDCLASS(ProducerCore, Node3D)

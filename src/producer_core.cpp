@@ -8,7 +8,7 @@ constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
 constexpr float HAND_SEEN_M = 10; // up to this far outside the view, the hand does its rounds
 static const Vector3 HAND_OUT_AT(1.4f, 0.6f, 2.4f);
 
-constexpr float ANIMALS_SEEN_M = 9, LONGEST_ANIMATION_STEP_S = 0.1f;
+constexpr float LONGEST_ANIMATION_STEP_S = 0.1f;
 constexpr float ASK_INTERVAL_EVERY_S = 1, BUY_FEED_EVERY_S = 3;
 
 // Hunger counts the seconds at an empty trough.

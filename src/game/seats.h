@@ -6,10 +6,8 @@
 // Sitting at a table, for the staff and for the diner's guests. Source: staff_day/seats.cpp.
 namespace sitting {
 
-// Up to VIEW_MARGIN_M outside the view, the canteen, the diner and the coffee house are updated as if they were seen;
-// farther away, only every UNSEEN_STEP_S. The guests of the diner and the coffee house are posed up to
-// GUEST_VIEW_MARGIN_M outside the view.
-inline constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
+// Up to this far outside the view, the guests of the diner and the coffee house are posed.
+inline constexpr float GUEST_VIEW_MARGIN_M = 6;
 
 void take_seat(Walker *walker, const Vector3 &at, float yaw); // from now on the walking animation leaves the pose alone
 void hold_pose(Walker *walker, float left_arm, float right_arm); // radians

@@ -30,7 +30,6 @@ static const Puffs SMOKE{.amount = 14,
                          .color = {.95f, .95f, .95f, .75f}};
 static constexpr float ZONE_Z = 2.3f;
 static constexpr float SWALLOW_S = 0.25f, SAILS_TURN_S = 6;
-static constexpr float WATCHED_MARGIN = 8; // metres outside the view; the same as NEAR_VIEW_M in mowstead.h
 static constexpr const char *GRILLED[] = {"grilled_fish", "grilled_chicken", "steak", "burger"};
 
 void Machine::_bind_methods() {
@@ -182,7 +181,7 @@ void Machine::make() {
     const String made = flavors.is_empty() ? product : flavor(true);
     if (made.is_empty()) return;
     const Vector3 hopper = get_global_position() + HOPPER_AT;
-    const bool watched = Mowstead::seen(hopper, WATCHED_MARGIN);
+    const bool watched = Mowstead::seen(hopper, NEAR_VIEW_M);
     _use_up(flavors.is_empty() ? recipe : Dictionary(flavors[made]), watched);
 
     if (worker) meat_pending += yield;

@@ -87,7 +87,7 @@ Pile *DinerTables::kitchen_pile() const {
 }
 
 void DinerTables::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), sitting::VIEW_MARGIN_M, sitting::UNSEEN_STEP_S);
+    const float dt = World::lod_dt(this, float(delta), NEAR_VIEW_M, AWAY_TURN_S);
     if (dt == 0) return;
     spawn_timer -= dt;
     if (spawn_timer <= 0) {

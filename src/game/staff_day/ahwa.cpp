@@ -163,14 +163,14 @@ void Ahwa::_attend(int i, float dt) {
 }
 
 void Ahwa::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), sitting::VIEW_MARGIN_M, sitting::UNSEEN_STEP_S);
+    const float dt = World::lod_dt(this, float(delta), NEAR_VIEW_M, AWAY_TURN_S);
     if (dt == 0) return;
     for (int i = 0; i < seats.count(); i++) _attend(i, dt);
 
     refresh -= dt;
     if (refresh > 0) return;
     refresh = REFRESH_S;
-    const bool watched = World::in_view(AT(), sitting::VIEW_MARGIN_M);
+    const bool watched = World::in_view(AT(), NEAR_VIEW_M);
     for (size_t pipe = 0; pipe < smoke.size(); pipe++) {
         const size_t left_seat = 4 * pipe;
         keep_emitting(smoke[pipe], watched && (seats[left_seat].seated || seats[left_seat + 1].seated));

@@ -112,9 +112,9 @@ void Canteen::leave_seat(int i) {
 // ---- lunch
 
 void Canteen::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), sitting::VIEW_MARGIN_M, sitting::UNSEEN_STEP_S);
+    const float dt = World::lod_dt(this, float(delta), NEAR_VIEW_M, AWAY_TURN_S);
     if (dt == 0) return;
-    const bool watched = World::in_view(at, sitting::VIEW_MARGIN_M);
+    const bool watched = World::in_view(at, NEAR_VIEW_M);
     const double now = posing::clock_s();
     for (int i = 0; i < seats.count(); i++) {
         if (seats[i].guest.is_lost()) leave_seat(i);

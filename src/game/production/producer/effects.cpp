@@ -17,14 +17,13 @@ using namespace parts;
 
 static constexpr float FLEECE_GROWS_S = 30, GRAIN_LIES_S = 9, RING_S = 0.9f;
 static constexpr int BEES_A_HIVE = 4;
-static constexpr float WATCHED_MARGIN = 9; // metres outside the view; the same as ANIMALS_SEEN_M in producer_core.cpp
 
 void Producer::_lay() {
     Node3D *animal = animals.is_empty() ? nullptr : Object::cast_to<Node3D>(animals[chance::index(animals.size())]);
     const Vector3 at = animal ? animal->get_global_position() : get_global_position();
     tray->add(Item::spawn(kind, at + Vector3(0, .5f, 0)), 0.45f);
     _sound(kind == "milk" ? "lay_milk" : kind == "egg" || kind == "hen" ? "lay_egg" : "worker_pick", at);
-    if (!animal || !Mowstead::seen(at, WATCHED_MARGIN)) return;
+    if (!animal || !Mowstead::seen(at, ANIMALS_SEEN_M)) return;
 
     // Fixed heights, not relative to the animal's current one: the next hop may begin before this one has ended.
     const Ref<Tween> hop = animal->create_tween();
@@ -137,7 +136,7 @@ void Producer::_fleece(Animal &sheep, bool woolly) {
 
 void Producer::splash(const Vector3 &at, float big) {
     _sound("fish_splash", to_global(Vector3(at.x, .2f, at.z)));
-    if (!Mowstead::seen(get_global_position(), WATCHED_MARGIN)) return; // the angler keeps fishing while off-screen
+    if (!Mowstead::seen(get_global_position(), ANIMALS_SEEN_M)) return; // the angler keeps fishing while off-screen
 
     Ref<StandardMaterial3D> foam; // not shared, because it fades
     foam.instantiate();
