@@ -24,7 +24,8 @@ public:
     static void apply(const String &language); // all controls translate again, at once
     static bool arabic();
     static String t(const String &text);
-    static Ref<Lang> make(); // a new instance, not registered anywhere
+    static String noun(int64_t n, const String &many); // English: of one thing, it has no S
+    static Ref<Lang> make();                           // a new instance, not registered anywhere
 
     static const Dictionary &WORDS(); // whole texts
     static const Array &PATTERNS();   // [English, Arabic] with placeholders for numbers and texts

@@ -7,6 +7,7 @@
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
+#include "src/game/lang.h"
 #include "src/game/net/dealing.h"
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
@@ -25,17 +26,9 @@ const String &Net::GIFT_CASH() {
     return kind;
 }
 
-// The singular of a product's name. "1 CHICKEN" would sound like meat, so it is "1 LIVE CHICKEN".
-static String one_of(const String &name) {
-    static const Dictionary odd =
-        D({{"CALVES", "CALF"}, {"TOMATOES", "TOMATO"}, {"POTATOES", "POTATO"}, {"CHICKENS", "LIVE CHICKEN"}});
-    return odd.get(name, name.trim_suffix("S"));
-}
-
 String Net::gift_what(const String &kind, int64_t n) {
     if (kind == GIFT_CASH()) return "$" + Hud::fmt(n);
-    const String name = World::trade_name(kind);
-    return vformat("%d %s", n, n == 1 ? one_of(name) : name);
+    return vformat("%d %s", n, Lang::noun(n, World::trade_name(kind)));
 }
 
 static bool is_sound(const String &kind, int64_t n) {

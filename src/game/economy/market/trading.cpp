@@ -6,6 +6,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
+#include "src/game/lang.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/pile.h"
 #include "src/game/player.h"
@@ -156,7 +157,8 @@ int64_t TraderMarket::sell(const String &kind, int n) {
     world->gain(total, by_player(world, Vector3(0, 2.5f, 0)));
     Sfx::inst->play("money_in");
     for (int i = CLAMP(sold / GOODS_A_MOOD, 1, MOST_MOODS); i > 0; i--) world->note_mood(SOLD_OFF_MOOD, "market");
-    world->hud->toast(vformat("SOLD %d %s +$%s", sold, name_of(kind), Hud::fmt(total)), Hud::TOAST_SUCCESS);
+    world->hud->toast(vformat("SOLD %d %s +$%s", sold, Lang::noun(sold, name_of(kind)), Hud::fmt(total)),
+                      Hud::TOAST_SUCCESS);
     emit_signal("changed");
     return total;
 }
