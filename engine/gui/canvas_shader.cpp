@@ -73,7 +73,8 @@ void main() {
 )";
 
 // The plain program is kept as short as possible: it draws nearly every pixel, often without a graphics card.
-const char PLAIN_VERTEX[] = R"(#version 330 core
+const char PLAIN_VERTEX[] = R"(#version 140
+#extension GL_ARB_explicit_attrib_location : require
 layout(location = 0) in vec2 vertex;
 layout(location = 1) in vec2 uv;
 layout(location = 2) in vec4 color;
@@ -93,7 +94,7 @@ void main() {
 }
 )";
 
-const char PLAIN_FRAGMENT[] = R"(#version 330 core
+const char PLAIN_FRAGMENT[] = R"(#version 140
 in vec2 spot;
 in vec4 tint;
 uniform sampler2D TEXTURE;
@@ -103,7 +104,7 @@ void main() {
 }
 )";
 
-const char PREMULTIPLIED_FRAGMENT[] = R"(#version 330 core
+const char PREMULTIPLIED_FRAGMENT[] = R"(#version 140
 in vec2 spot;
 in vec4 tint;
 uniform sampler2D TEXTURE;

@@ -29,8 +29,8 @@ static ContextFeatures features;
 
 static bool look_at_driver() {
     int version = epoxy_gl_version();
-    if (version < 33) {
-        ERR_PRINT(String("The graphics driver offers OpenGL ") + String::num(version / 10.0, 1) + ", 3.3 is needed.");
+    if (version < 31) {
+        ERR_PRINT(String("The graphics driver offers OpenGL ") + String::num(version / 10.0, 1) + ", 3.1 is needed.");
         return false;
     }
     features.reversed_depth = version >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
@@ -53,7 +53,7 @@ static bool look_at_driver() {
 bool make_context_for_window(SDL_Window *new_window) {
     destroy_context();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     window_context = SDL_GL_CreateContext(new_window);
     if (!window_context) {
@@ -86,7 +86,7 @@ bool make_offscreen_context() {
     }
     const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_NONE};
     const EGLint version[] = {
-        EGL_CONTEXT_MAJOR_VERSION,           3,       EGL_CONTEXT_MINOR_VERSION, 3, EGL_CONTEXT_OPENGL_PROFILE_MASK,
+        EGL_CONTEXT_MAJOR_VERSION,           3,       EGL_CONTEXT_MINOR_VERSION, 1, EGL_CONTEXT_OPENGL_PROFILE_MASK,
         EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
     EGLConfig config = nullptr;
     EGLint count = 0;
@@ -98,7 +98,7 @@ bool make_offscreen_context() {
         pixel_buffer = eglCreatePbufferSurface(display, config, size);
         if (eglMakeCurrent(display, pixel_buffer, pixel_buffer, offscreen_context) && look_at_driver()) return true;
     }
-    ERR_PRINT("The graphics driver has no OpenGL 3.3 for drawing without a window.");
+    ERR_PRINT("The graphics driver has no OpenGL 3.1 for drawing without a window.");
     destroy_context();
     return false;
 }

@@ -8,7 +8,7 @@ struct SDL_Window;
 
 namespace engine {
 
-// The window must have been made with SDL_WINDOW_OPENGL. If there is no usable driver (OpenGL 3.3), prints the reason
+// The window must have been made with SDL_WINDOW_OPENGL. If there is no usable driver (OpenGL 3.1), prints the reason
 // and returns false.
 bool make_context_for_window(SDL_Window *window);
 // For running without a window. Works even on machines without a screen or a graphics card.
@@ -24,7 +24,7 @@ void set_vertical_sync(bool on);
 // The size of framebuffer 0 in pixels; (0, 0) offscreen.
 void get_window_pixels(int &width, int &height);
 
-// What the driver offers beyond OpenGL 3.3, and whether the processor does the drawing. All false without a context.
+// What the driver offers beyond OpenGL 3.1, and whether the processor does the drawing. All false without a context.
 struct ContextFeatures {
     bool reversed_depth = false; // depth from 0 to 1 and a 32-bit float buffer
     bool base_instance = false;  // a draw call can start at any instance in a buffer

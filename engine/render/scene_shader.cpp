@@ -36,7 +36,7 @@ layout(location = 1) in vec4 engine_in_normal;
 layout(location = 2) in vec4 engine_in_color;
 layout(location = 3) in vec2 engine_in_uv;
 layout(location = 4) in vec2 engine_in_uv2;
-layout(location = 5) in vec4 engine_in_rows[3];
+layout(location = 5) in mat3x4 engine_in_rows;
 layout(location = 8) in vec4 engine_in_tint;
 layout(location = 9) in vec4 engine_in_custom;
 uniform mat4 engine_node;

@@ -9,7 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
-// Translates the engine's shading language to GLSL 3.30.
+// Translates the engine's shading language to GLSL 1.40.
 //
 // The language is GLSL with other built-ins, so functions stay as they are written. The translator resolves includes,
 // parses the head (type, render modes, uniforms, varyings) and gives each stage only the functions it calls. The

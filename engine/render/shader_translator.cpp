@@ -434,11 +434,11 @@ private:
         for (size_t i = begin; i < end; i++) {
             const Token &token = tokens[i];
             // Makes the driver's error messages point to the line in the original source. Not all drivers keep a file
-            // number, so it is encoded in the line number.
+            // number, so it is encoded in the line number. In GLSL 1.40 the next line's number is one more.
             if (token.file != file || token.line < line || token.line > line + 8) {
                 file = token.file;
                 line = token.line;
-                out += "\n#line " + std::to_string(file * FILE_STEP + line) + "\n";
+                out += "\n#line " + std::to_string(file * FILE_STEP + line - 1) + "\n";
             }
             for (; line < token.line; line++) out += '\n';
             bool member = i > begin && tokens[i - 1].is(".");

@@ -16,7 +16,7 @@ namespace engine {
 // --- programs
 
 static uint32_t compile(GLenum stage, const std::string &text, std::string &log) {
-    std::string whole = "#version 330 core\n" + text;
+    std::string whole = "#version 140\n#extension GL_ARB_explicit_attrib_location : require\n" + text;
     const char *source = whole.c_str();
     uint32_t shader = glCreateShader(stage);
     glShaderSource(shader, 1, &source, nullptr);

@@ -42,7 +42,7 @@ void SilentDriver::stand_in_for_all() {
     glGetProgramiv = glGetShaderiv = [](GLuint, GLenum, GLint *answer) { *answer = GL_TRUE; };
     glCheckFramebufferStatus = [](GLenum) -> GLenum { return GL_FRAMEBUFFER_COMPLETE; };
     // other queries
-    silence(glGetIntegerv), silence(glGetQueryObjectui64v), silence(glGetString), silence(glGetUniformBlockIndex);
+    silence(glGetIntegerv), silence(glGetQueryObjectuiv), silence(glGetString), silence(glGetUniformBlockIndex);
     silence(glGetUniformLocation), silence(glReadPixels), silence(glBeginQuery), silence(glEndQuery);
     // creating
     silence(glAttachShader), silence(glCompileShader), silence(glLinkProgram), silence(glShaderSource);

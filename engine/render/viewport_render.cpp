@@ -209,8 +209,8 @@ static void finish_scene(ViewportRender &r) {
 
 static void read_gpu_time(ViewportRender &r) {
     if (r.query_count < 4) return;
-    GLuint64 nanoseconds = 0;
-    glGetQueryObjectui64v(r.queries[r.query_count % 4], GL_QUERY_RESULT, &nanoseconds);
+    GLuint nanoseconds = 0;
+    glGetQueryObjectuiv(r.queries[r.query_count % 4], GL_QUERY_RESULT, &nanoseconds);
     r.gpu_ms = double(nanoseconds) / 1e6;
 }
 

@@ -53,7 +53,8 @@ inline SceneTree &tree() {
         engine::start_core(core_options);
         engine::register_scene_classes();
         engine::register_render_classes();
-        setenv("force_gl_names_reuse", "true", 1); // as the drivers of most graphics cards do
+        setenv("force_gl_names_reuse", "true", 1);                           // as the drivers of most graphics cards do
+        setenv("MESA_EXTENSION_OVERRIDE", "-GL_ARB_texture_multisample", 0); // OpenGL 3.1, as on a Raspberry Pi
         setenv("MESA_DEBUG", "silent", 0);
         if (!engine::make_offscreen_context()) std::abort();
         std::atexit(engine::destroy_context); // else the driver's own memory counts as a leak
