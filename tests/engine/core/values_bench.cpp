@@ -88,7 +88,7 @@ void dictionary_string(benchmark::State &state) {
         state,
         [&] {
             int64_t sum = 0;
-            for (int i = 0; i < OPERATIONS; i++) sum += int64_t(*d.find(keys[size_t(i & 1023)]));
+            for (int i = 0; i < OPERATIONS; i++) sum += int64_t(d[keys[size_t(i & 1023)]]);
             benchmark::DoNotOptimize(sum);
         },
         [&] {
@@ -107,7 +107,7 @@ void dictionary_int(benchmark::State &state) {
         state,
         [&] {
             int64_t sum = 0;
-            for (int i = 0; i < OPERATIONS; i++) sum += int64_t(*d.find((i & 1023) * 7));
+            for (int i = 0; i < OPERATIONS; i++) sum += int64_t(d[(i & 1023) * 7]);
             benchmark::DoNotOptimize(sum);
         },
         [&] {

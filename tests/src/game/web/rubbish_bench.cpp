@@ -63,8 +63,9 @@ class Rig : public FarmTest {
 
     void TestBody() override {}
     bool is_waiting() const {
-        const Array requests = root->find_children("*", "HTTPRequest", true, false);
-        return !std::ranges::all_of(requests, [](const Variant &one) { return is_idle(vcast<HTTPRequest>(one)); });
+        for (const Variant &request : root->find_children("*", "HTTPRequest", true, false))
+            if (!is_idle(vcast<HTTPRequest>(request))) return true;
+        return false;
     }
     double timed_frame_ms() {
         const double start_s = busy_s();
