@@ -133,4 +133,6 @@ TEST_F(Market, a_sale_takes_what_is_carried_first_and_no_more_than_asked) {
     EXPECT_EQ(world->player->stack->count() + tray("coop_a")->count(), 0);
     EXPECT_EQ(tray("coop_b")->count(), 9);
     EXPECT_EQ(world->moods.size(), 2);
+    market().sell("egg", 1);
+    EXPECT_TRUE(play_until([&] { return shows("SOLD 1 EGG "); }));
 }
