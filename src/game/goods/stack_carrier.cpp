@@ -64,7 +64,4 @@ void StackCarrier::_rope(int i, const Vector3 &a, const Vector3 &b) {
 
 void StackCarrier::_ropes(int n) {
     for (size_t i = n; i < ropes.size(); i++) ropes[i]->set_visible(false);
-    // The sign is hidden here, because StackCore calls _herd_sign() only while there is a herd, and the last animals
-    // may all leave in one frame.
-    if (herd_sign && count() - goods_count() <= herd_max) herd_sign->set_visible(false);
 }

@@ -84,7 +84,7 @@ TEST_F(StackTest, goods_stand_in_columns_and_sway) {
     while (ItemCore *top = stack->take()) memdelete(top);
     take_asked();
     frame();
-    EXPECT_EQ(take_asked(), (Lines{"_ropes 0", "_count_sign"}));
+    EXPECT_EQ(take_asked(), (Lines{"_ropes 0", "_herd_sign 0", "_count_sign"}));
     EXPECT_TRUE(StackCore::loaded.empty());
     EXPECT_EQ(stack->get_sway(), Vector3());
     frame();
@@ -97,7 +97,7 @@ TEST_F(StackTest, the_ropes_are_gone_when_a_shopper_comes_again) {
     while (ItemCore *calf = stack->take()) memdelete(calf);
     take_asked();
     root->remove_child(stack);
-    EXPECT_EQ(take_asked(), (Lines{"_ropes 0", "_count_sign"}));
+    EXPECT_EQ(take_asked(), (Lines{"_ropes 0", "_herd_sign 0", "_count_sign"}));
 
     root->add_child(stack);
     load("egg", 1);

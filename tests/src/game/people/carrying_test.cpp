@@ -121,9 +121,28 @@ TEST_F(Carrying, signs_count_what_cannot_be_seen) {
     step();
     EXPECT_EQ(sign_text(pile->sign), "14");
 
+    while (ItemCore *hen = stack->take("hen")) hen->queue_free(); // all in one frame
+    step();
+    EXPECT_EQ(sign_text(stack->sign) + sign_text(stack->herd_sign), "9");
     while (ItemCore *item = stack->take()) item->queue_free();
     step();
     EXPECT_EQ(sign_text(stack->sign) + sign_text(stack->herd_sign), "");
+}
+
+TEST_F(Carrying, a_high_sign_at_the_edge_of_the_view_counts_on) {
+    build();
+    Pile *pile = Object::cast_to<Pile>(add_zone("take", "coop", Vector3(23, 0, 0))->pile);
+    pile->show_max = 12;
+    stock(pile, "egg", 20);
+    const auto look_from = [](float x) {
+        Mowstead::set_view(Rect2(x, -5, 10, 10));
+        Pile::follow_view();
+    };
+    for (const float x : {1000, 10, 1000, 0}) look_from(x);
+    ASSERT_EQ(sign_text(pile->sign), "20");
+    pile->take()->queue_free();
+    look_from(10); // as the player walks there
+    EXPECT_EQ(sign_text(pile->sign), "19");
 }
 
 TEST_F(Carrying, calves_walk_on_ropes_and_hens_without) {
@@ -141,4 +160,9 @@ TEST_F(Carrying, calves_walk_on_ropes_and_hens_without) {
     play(4);
     EXPECT_EQ(ropes(), 1);
     EXPECT_FALSE(calf->rig->is_visible()) << "it stands, and the batch draws it";
+
+    carry("egg", 1);
+    for (const char *kind : {"calf", "hen", "hen", "hen"}) stack->take(kind)->queue_free();
+    step();
+    EXPECT_EQ(ropes(), 0);
 }
