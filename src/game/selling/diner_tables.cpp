@@ -56,7 +56,7 @@ void DinerTables::_ready() {
     cash->set_position(in_area(CASH_AT));
     world->add_child(cash);
     world->cash_tiles.append(cash);
-    Models::label("TIPS", 44, Color("fff59d"), in_area(CASH_AT) + Vector3(0, 0.6f, -1.2f), world, true, 10);
+    Models::label("TIPS", 44, Color("fff59d"), Vector3(0, 1.1f, -1.2f), cash, true, 10); // above its sum
     set_level(level);
 }
 

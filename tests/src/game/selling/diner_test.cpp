@@ -1,3 +1,4 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/diner.h"
 #include "src/game/machine.h"
 #include "src/game/money.h"
@@ -6,6 +7,7 @@
 #include "src/game/sell_counter.h"
 #include "tests/src/game/farm_fixture.h"
 
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
 class Diner : public FarmTest {
@@ -37,6 +39,17 @@ TEST_F(Diner, has_two_tables_a_level_and_twelve_at_most) {
     EXPECT_EQ(diner->table_count(), 2);
     diner->set_level(9);
     EXPECT_EQ(diner->table_count(), 12);
+}
+
+TEST_F(Diner, has_the_word_tips_above_their_sum) {
+    open(1, 0);
+    diner->cash->add_money(3000, BESIDE, 1);
+    const Vector3 up = world->camera->get_basis().get_column(1);
+    for (const Variant &node : world->find_children("*", "Label3D", true, false)) {
+        const Label3D *word = vcast<Label3D>(node);
+        if (word->get_text() != "TIPS") continue;
+        EXPECT_GT(up.dot(word->get_global_position() - diner->cash->sign->get_global_position()), 0.44f);
+    }
 }
 
 TEST_F(Diner, is_paid_and_tipped_by_the_mood_of_a_guest_whom_the_player_serves) {
