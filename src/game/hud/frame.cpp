@@ -75,7 +75,6 @@ void Hud::_process(double delta) {
     _note_tick();
     _lane_tick(dt); // after the calls above, which may move controls that the toasts avoid
     _keyboard_fit();
-    _market_tick();
     _update_next(dt);
     _hint_tick();
 }

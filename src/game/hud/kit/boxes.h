@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
+class Hud;
 struct ButtonSpec;
 
 // The plain pieces that the HUD is built from. The boxes made here let touches through.
@@ -102,8 +103,7 @@ Ref<Tween> pulse(Control *control, float scale, double seconds); // grows and sh
 // ---- The pieces of a panel (panel.cpp, overlay.cpp)
 
 void put_fitted(Control *overlay, Control *card); // centred, shrunk to fit the screen
-HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab); // on_tab gets the tab's text
-VBoxContainer *put_scrolling_body(Control *card, float height);                           // returns the rows' column
+void live_note(Hud *hud, const std::function<String()> &text, const Color &color, int size); // for countdowns
 void empty_body(Control *body);
 Button *close_button(const Callable &close);
 Button *wired(Button *button, const ButtonSpec &spec); // sets its action and state; dragging it scrolls the list

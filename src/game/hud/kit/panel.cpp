@@ -4,19 +4,19 @@
 #include "src/game/presses.h"
 #include "src/game/ui.h"
 
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/margin_container.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
-static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
+static constexpr float BODY_WIDTH = 600, BODY_HEIGHT = 760, NOTE_WIDTH = 570;
 static constexpr int BESIDE_BAR = 8;      // gap between the rows and the scroll bar
 static constexpr int NOTE_SHRINKS_BY = 3; // a note's font may be reduced by this many points to avoid wrapping
 static constexpr uint64_t SLOW_MS = 40;
 
-HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {
+static HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {
     const float width = tabs.size() <= 3 ? 190 : tabs.size() == 4 ? 140 : 112;
     HBoxContainer *row = mirrored(hbox(8, BoxContainer::ALIGNMENT_CENTER));
     for (const String tab : tabs) {
@@ -27,8 +27,8 @@ HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable 
     return row;
 }
 
-VBoxContainer *put_scrolling_body(Control *card, float height) {
-    ScrollContainer *scroll = put(card, at_least(scroll_box(), BODY_WIDTH, height));
+static VBoxContainer *put_scrolling_body(Control *card) {
+    ScrollContainer *scroll = put(card, at_least(scroll_box(), BODY_WIDTH, BODY_HEIGHT));
     VBoxContainer *body = wide(vbox(12));
     put(scroll, Hud::_pad(body, 0, BESIDE_BAR, 0, 0));
     return body;
@@ -37,7 +37,6 @@ VBoxContainer *put_scrolling_body(Control *card, float height) {
 // The old rows stay until the frame ends: this may be called by the press of one of their buttons, and without any rows
 // the list would lose its scroll offset.
 void empty_body(Control *body) {
-    Presses::came(body); // presses on new rows are ignored at first, unless the player's own press brought them up
     for (int i = 0; i < body->get_child_count(); i++) body->get_child(i)->queue_free();
 }
 
@@ -61,7 +60,7 @@ void Hud::_open_panel(const String &title, const Color &color, const Callable &f
     put(card, wrapped(UI::label(title, 50, color), BODY_WIDTH));
     if (!tabs.is_empty()) put(card, tab_row(tabs, tab, on_tab));
 
-    panel_body = put_scrolling_body(card, tabs.is_empty() ? BODY_HEIGHT : BODY_HEIGHT_UNDER_TABS);
+    panel_body = put_scrolling_body(card);
     panel_fill = fill;
     panel_fill.call();
 
@@ -72,7 +71,7 @@ void Hud::refresh_panel() {
     refresh_pending = false;
     if (!panel_body) return;
     const int64_t rows = rows_in(panel_body);
-    for (const Variant &row : panel_body->get_children()) vcast<Node>(row)->queue_free();
+    empty_body(panel_body);
 
     const uint64_t began = Time::get_singleton()->get_ticks_msec();
     if (sheet_foot)
@@ -113,6 +112,13 @@ void Hud::_note(const String &text, const Color &color, int size) {
     const int snug = unbroken_size(text, NOTE_WIDTH, size, size - NOTE_SHRINKS_BY - 1);
     put(panel_body,
         wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), sheet_foot ? 0 : NOTE_WIDTH));
+}
+
+void live_note(Hud *hud, const std::function<String()> &text, const Color &color, int size) {
+    hud->_note(text(), color, size);
+    Label *note = vcast<Label>(hud->panel_body->get_child(-1));
+    const Ref<Tween> clock = note->create_tween()->set_loops();
+    clock->tween_callback(fn(note, [=] { note->set_text(text()); }))->set_delay(0.5);
 }
 
 ButtonSpec Hud::_price_button(const std::function<int64_t()> &price, const std::function<String()> &buy,

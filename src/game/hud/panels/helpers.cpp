@@ -39,8 +39,15 @@ struct Job {
 
 } // namespace
 
+static void add_badge(Control *icon, const Ref<Texture2D> &picture) {
+    TextureRect *badge = put(icon, picture_box(picture, Vector2(46, 46)));
+    badge->set_h_size_flags(Control::SIZE_SHRINK_END);
+    badge->set_v_size_flags(Control::SIZE_SHRINK_END);
+}
+
 void Hud::_fill_hires() {
     empty_body(hires_list);
+    VBoxContainer *body = std::exchange(panel_body, hires_list);
     const String sought = market_search.strip_edges().to_lower();
     String heading;
     for (const Array option : market->helper_options()) {
@@ -48,14 +55,16 @@ void Hud::_fill_hires() {
         if (!hire_role.is_empty() && Hauler::role(job.node["dst"]) != hire_role) continue;
         if (!sought.is_empty() && !job.mentions(sought)) continue;
 
-        if (job.area != heading) _market_note(hires_list, heading = job.area);
+        if (job.area != heading) _note(heading = job.area, NOTE_INK(), 24);
         ButtonSpec hire = _price_button([price = job.price] { return price; },
                                         [this, id = job.id, price = job.price] { return market->hire(id, price); });
         hire.text = "+1  " + hire.text;
-        _market_row(hires_list, job.title, job.work + vformat("\nYOU HAVE %d", job.count), NOTE_INK(), hire,
-                    _helper_icon(job.node["dst"]), _trade_icon(job.kinds[0]));
+        HBoxContainer *row = _row(job.title, job.work + vformat("\nYOU HAVE %d", job.count), NOTE_INK(), {hire},
+                                  _helper_icon(job.node["dst"]));
+        add_badge(vcast<Control>(row->get_child(0)), _trade_icon(job.kinds[0]));
     }
-    if (heading.is_empty()) _market_note(hires_list, "NO HELPER FOUND");
+    if (heading.is_empty()) _note("NO HELPER FOUND", NOTE_INK(), 24);
+    panel_body = body;
 }
 
 // --- The button that collects the cash from all tiles

@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/reg_ex_match.hpp>
+#include <godot_cpp/classes/style_box_flat.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 #include <random>
@@ -54,6 +55,15 @@ protected:
         for (const String &word : text.shown.replace("\n", " ").split(" "))
             EXPECT_LE(UI::text_width(word, label->get_theme_font_size("font_size")), label->get_size().x)
                 << text_of(word);
+    }
+    static void expect_above_the_lower_frame(const Text &text) {
+        const Control *button = text.control->get_parent_control();
+        while (button && !Object::cast_to<Button>(button)) button = button->get_parent_control();
+        if (!button || !Object::cast_to<Label>(text.control)) return;
+        const Ref<StyleBoxFlat> face = button->get_theme_stylebox("normal");
+        const float frame = face.is_valid() ? float(face->get_border_width(SIDE_BOTTOM)) : 0;
+        EXPECT_LE(text.control->get_global_rect().get_end().y, button->get_global_rect().get_end().y - frame)
+            << text_of(text.shown);
     }
     void expect_air_around_the_card() const {
         const std::vector<PanelContainer *> plates = visible_in<PanelContainer>(hud().overlay);
@@ -147,6 +157,7 @@ TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
                 for (size_t i = 0; i < texts.size(); i++) {
                     expect_whole(texts[i]);
                     expect_unbroken_words(texts[i]);
+                    expect_above_the_lower_frame(texts[i]);
                     for (size_t j = 0; j < i; j++) expect_apart(texts[i], texts[j]);
                     if (!Lang::arabic() || texts[i].shown == "ENGLISH") continue;
                     EXPECT_TRUE(english->search(texts[i].shown).is_null()) << text_of(texts[i].shown);
