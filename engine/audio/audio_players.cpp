@@ -107,12 +107,18 @@ void AudioStreamPlayer::set_bus(const StringName &bus) { sound->bus = bus; }
 StringName AudioStreamPlayer::get_bus() const { return sound->bus; }
 void AudioStreamPlayer::set_volume_db(double volume_db) { sound->volume_db = volume_db; }
 double AudioStreamPlayer::get_volume_db() const { return sound->volume_db; }
-void AudioStreamPlayer::set_pitch_scale(double pitch_scale) { sound->pitch_scale = pitch_scale; }
+void AudioStreamPlayer::set_pitch_scale(double pitch_scale) {
+    ERR_FAIL_COND(pitch_scale <= 0);
+    sound->pitch_scale = pitch_scale;
+}
 double AudioStreamPlayer::get_pitch_scale() const { return sound->pitch_scale; }
 void AudioStreamPlayer::play(double from_position) { sound->play(from_position); }
 void AudioStreamPlayer::stop() { sound->stop(); }
 bool AudioStreamPlayer::is_playing() const { return sound->is_playing(); }
-Ref<AudioStreamPlayback> AudioStreamPlayer::get_stream_playback() { return sound->playback; }
+Ref<AudioStreamPlayback> AudioStreamPlayer::get_stream_playback() {
+    ERR_FAIL_COND_V_MSG(!is_playing(), Ref<AudioStreamPlayback>(), "Only a playing player has a playback.");
+    return sound->playback;
+}
 
 // ---- AudioStreamPlayer3D
 
@@ -154,7 +160,10 @@ void AudioStreamPlayer3D::set_bus(const StringName &bus) { sound->bus = bus; }
 StringName AudioStreamPlayer3D::get_bus() const { return sound->bus; }
 void AudioStreamPlayer3D::set_volume_db(double volume_db) { sound->volume_db = volume_db; }
 double AudioStreamPlayer3D::get_volume_db() const { return sound->volume_db; }
-void AudioStreamPlayer3D::set_pitch_scale(double pitch_scale) { sound->pitch_scale = pitch_scale; }
+void AudioStreamPlayer3D::set_pitch_scale(double pitch_scale) {
+    ERR_FAIL_COND(pitch_scale <= 0);
+    sound->pitch_scale = pitch_scale;
+}
 double AudioStreamPlayer3D::get_pitch_scale() const { return sound->pitch_scale; }
 void AudioStreamPlayer3D::play(double from_position) { sound->play(from_position); }
 void AudioStreamPlayer3D::stop() { sound->stop(); }

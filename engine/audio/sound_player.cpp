@@ -17,7 +17,8 @@ void SoundPlayer::set_stream(const Ref<AudioStream> &new_stream) {
 }
 
 void SoundPlayer::play(double from) {
-    if (!node->is_inside_tree() || stream.is_null()) return;
+    if (stream.is_null()) return;
+    ERR_FAIL_COND_MSG(!node->is_inside_tree(), "A player outside the tree can't play.");
     stop();
     playback = stream->_begin(from > 0 ? from : 0);
     if (playback.is_null()) return;

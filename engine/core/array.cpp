@@ -270,7 +270,8 @@ void Array::shuffle() {
 }
 
 Variant Array::pick_random() const {
-    return is_empty() ? Variant() : data->values[UtilityFunctions::randi_range(0, size() - 1)];
+    ERR_FAIL_COND_V_MSG(is_empty(), Variant(), "Nothing can be picked from an empty array.");
+    return data->values[UtilityFunctions::randi_range(0, size() - 1)];
 }
 
 Variant Array::max() const {

@@ -47,16 +47,12 @@ class Parser {
         uint32_t code, low;
         if (!read_hex(code)) return false;
         if (code >= 0xD800 && code < 0xDC00 && text.substr(at, 2) == U"\\u") { // first half of a surrogate pair
-            const size_t before = at;
             at += 2;
-            if (!read_hex(low)) return false;
-            if (low >= 0xDC00 && low < 0xE000)
-                code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
-            else
-                at = before;
+            if (!read_hex(low) || low < 0xDC00 || low >= 0xE000) return false;
+            code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
         }
         append_code(out, code);
-        return true;
+        return code < 0xD800 || code >= 0xE000; // half a pair is an error
     }
 
     // Starts right after the backslash.
@@ -295,9 +291,12 @@ public:
     void write(const Variant &value, int depth) {
         switch (value.get_type()) {
         case Variant::NIL: return engine::append_ascii(out, "null");
-        case Variant::FLOAT:
-            if (!std::isfinite(double(value))) return engine::append_ascii(out, "null");
-            [[fallthrough]];
+        case Variant::FLOAT: {
+            const double number = value;
+            if (std::isnan(number)) return engine::append_ascii(out, "null");
+            if (std::isinf(number)) return engine::append_ascii(out, number < 0 ? "-1e99999" : "1e99999");
+            return engine::append_number(out, number);
+        }
         case Variant::BOOL:
         case Variant::INT: return engine::append_value(out, value);
         case Variant::DICTIONARY:

@@ -249,6 +249,7 @@ Variant Object::callv(const StringName &method, const Array &arguments) {
 }
 
 void Object::call_deferredp(const StringName &method, const Variant *const *arguments, int count) {
+    ERR_FAIL_COND_MSG(!has_method(method), "A deferred call names a missing method: " + method);
     engine::defer(Callable(this, method), arguments, count);
 }
 
@@ -297,7 +298,9 @@ void Object::set_meta(const StringName &name, const Variant &value) {
 
 Variant Object::get_meta(const StringName &name, const Variant &fallback) const {
     const Variant *value = extras ? extras->metadata.find(name) : nullptr;
-    return value ? *value : fallback;
+    if (value) return *value;
+    ERR_FAIL_COND_V_MSG(fallback.get_type() == Variant::NIL, Variant(), "There is no metadata \"" + name + "\".");
+    return fallback;
 }
 
 bool Object::has_meta(const StringName &name) const { return extras && extras->metadata.find(name); }

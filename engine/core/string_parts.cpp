@@ -234,16 +234,8 @@ String String::md5_text() const {
 
 String String::num(double number, int64_t decimals) {
     engine::Text out;
-    if (decimals < 0) {
-        engine::append_number(out, number, 15, false);
-        return String(out);
-    }
-    engine::append_fixed(out, number, int(std::min<int64_t>(decimals, 32)));
-    if (out.find('.') != out.npos) {
-        out.erase(out.find_last_not_of('0') + 1);
-        if (out.back() == '.') out.pop_back();
-    }
-    return String(out == U"-0" ? U"0" : out);
+    engine::append_decimals(out, number, int(std::min<int64_t>(decimals, 32)));
+    return String(out);
 }
 
 String String::num_uint64(uint64_t number, int64_t base, bool capitalize_hex) {

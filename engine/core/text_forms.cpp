@@ -29,11 +29,11 @@ void append_fixed(Text &out, double number, int decimals) {
     append_ascii(out, {digits, size_t(end - digits)});
 }
 
-void append_number(Text &out, double number, int digits, bool keep_decimal) {
+void append_number(Text &out, double number, int digits) {
     if (!std::isfinite(number)) return append_fixed(out, number, 0);
     if (std::fabs(number) < 1e6 && number == double(int64_t(number))) { // most numbers are whole; -0.0 loses its sign
         append_int(out, int64_t(number));
-        if (keep_decimal) append_ascii(out, ".0");
+        append_ascii(out, ".0");
         return;
     }
     char text[32]; // such as "-1.234e-300"
@@ -45,7 +45,7 @@ void append_number(Text &out, double number, int digits, bool keep_decimal) {
     std::from_chars(mark + (mark[1] == '+' ? 2 : 1), end, exponent);
     if (exponent >= digits) {
         append_fixed(out, number, 0);
-        if (keep_decimal) append_ascii(out, ".0");
+        append_ascii(out, ".0");
         return;
     }
     char *from = text;
@@ -70,8 +70,19 @@ void append_number(Text &out, double number, int digits, bool keep_decimal) {
     } else {
         append_ascii(out, row);
         out.append(whole - row.size(), '0');
-        if (keep_decimal) append_ascii(out, ".0");
+        append_ascii(out, ".0");
     }
+}
+
+void append_decimals(Text &out, double number, int decimals) {
+    const int whole = std::fabs(number) > 10 ? int(std::log10(std::fabs(number))) : 0;
+    Text digits;
+    append_fixed(digits, number, decimals < 0 ? std::max(14 - whole, 0) : decimals);
+    if (std::isfinite(number) && decimals != 0) {
+        if (digits.find('.') == digits.npos) append_ascii(digits, ".0");
+        digits.erase(std::max(digits.find_last_not_of('0'), digits.find('.') + 1) + 1);
+    }
+    out += digits;
 }
 
 void append_escaped(Text &out, std::u32string_view text) {
@@ -210,7 +221,7 @@ void append_value(Text &out, const Variant &value, bool quoted, int depth) {
     case Variant::NIL: return append_ascii(out, "<null>");
     case Variant::BOOL: return append_ascii(out, bool(value) ? "true" : "false");
     case Variant::INT: return append_int(out, value);
-    case Variant::FLOAT: return append_number(out, value);
+    case Variant::FLOAT: return append_decimals(out, value);
     case Variant::STRING:
     case Variant::STRING_NAME:
     case Variant::NODE_PATH: {
@@ -312,9 +323,7 @@ void append_padded(engine::Text &out, const Directive &how, const engine::Text &
     }
 }
 
-bool is_number(const Variant &value) {
-    return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT || value.get_type() == Variant::BOOL;
-}
+bool is_number(const Variant &value) { return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT; }
 
 // Reads the components of a vector and returns their number; 0 for other types.
 int components(const Variant &value, double (&numbers)[4]) {

@@ -26,7 +26,9 @@ constexpr int hex_value(char32_t c) {
 void append_int(Text &out, int64_t number);
 // Writes the number with up to `digits` significant digits, without an exponent or trailing zeros. The digits before
 // the decimal point are always written in full.
-void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);
+void append_number(Text &out, double number, int digits = 15);
+// As String::num() writes it: by default with 15 digits, of which 14 or fewer are decimals.
+void append_decimals(Text &out, double number, int decimals = -1);
 // Like printf's "%.*f".
 void append_fixed(Text &out, double number, int decimals);
 void append_escaped(Text &out, std::u32string_view text); // like String::c_escape()

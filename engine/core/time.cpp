@@ -107,14 +107,12 @@ Dictionary Time::get_time_zone_from_system() const {
 
 int64_t Time::get_unix_time_from_datetime_dict(const Dictionary &datetime) const {
     auto part = [&](const Variant &name, int fallback) { return int(datetime.get(name, fallback)); };
-    std::tm parts{};
-    parts.tm_year = part("year", 1970) - 1900;
-    parts.tm_mon = part("month", 1) - 1;
-    parts.tm_mday = part("day", 1);
-    parts.tm_hour = part("hour", 0);
-    parts.tm_min = part("minute", 0);
-    parts.tm_sec = part("second", 0);
-    return timegm(&parts);
+    const std::chrono::year_month_day date{std::chrono::year(part("year", 1970)),
+                                           std::chrono::month(unsigned(part("month", 1))),
+                                           std::chrono::day(unsigned(part("day", 1)))};
+    ERR_FAIL_COND_V_MSG(datetime.is_empty() || !date.ok(), 0, "There is no such date.");
+    const std::chrono::seconds midnight = std::chrono::sys_days(date).time_since_epoch();
+    return midnight.count() + part("hour", 0) * 3600 + part("minute", 0) * 60 + part("second", 0);
 }
 Dictionary Time::get_date_dict_from_unix_time(int64_t unix_time) const { return date_of(broken_down(unix_time, true)); }
 Dictionary Time::get_time_dict_from_unix_time(int64_t unix_time) const { return time_of(broken_down(unix_time, true)); }

@@ -48,7 +48,7 @@ Object *Variant::get_validated_object() const {
     return object.counted ? object.counted : ObjectDB::get_instance(object.id);
 }
 
-Variant::operator String() const { return type == NIL ? String() : stringify(); }
+Variant::operator String() const { return stringify(); } // nil becomes "<null>"
 Variant::operator StringName() const {
     return type == STRING_NAME ? in_place<StringName>() : StringName(operator String());
 }

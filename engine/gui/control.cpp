@@ -410,7 +410,8 @@ void Control::set_focus_mode(FocusMode mode) {
 
 void Control::grab_focus() {
     ERR_FAIL_COND_MSG(!is_inside_tree(), "Only a control inside the tree can take the focus.");
-    if (focus_mode != FOCUS_NONE && is_visible_in_tree()) engine::ControlAccess::set_focus(get_viewport(), this);
+    ERR_FAIL_COND_MSG(focus_mode == FOCUS_NONE, "This control's focus mode forbids it to take the focus.");
+    if (is_visible_in_tree()) engine::ControlAccess::set_focus(get_viewport(), this);
 }
 void Control::release_focus() {
     if (has_focus()) engine::ControlAccess::set_focus(get_viewport(), nullptr);

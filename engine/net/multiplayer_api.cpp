@@ -47,18 +47,6 @@ Array methods_of(const Dictionary &configs) {
     return methods;
 }
 
-// Whether a call by name would convert the value to the parameter's type without losing its meaning.
-bool fits(Variant::Type given, Variant::Type wanted) {
-    auto is_number = [](Variant::Type type) {
-        return type == Variant::BOOL || type == Variant::INT || type == Variant::FLOAT;
-    };
-    auto is_text = [](Variant::Type type) {
-        return type == Variant::STRING || type == Variant::STRING_NAME || type == Variant::NODE_PATH;
-    };
-    return wanted == Variant::NIL || given == wanted || (is_number(given) && is_number(wanted)) ||
-           (is_text(given) && is_text(wanted));
-}
-
 } // namespace
 
 void MultiplayerPeer::_bind_methods() {
@@ -182,10 +170,7 @@ void MultiplayerAPI::run_call(int64_t from, const uint8_t *data, size_t size) {
     std::vector<Variant> arguments;
     if (!call.read_arguments(arguments)) return;
     const Variant *pointers[MethodBind::MAX_ARGUMENTS];
-    for (int i = 0; i < call.argument_count; i++) {
-        if (!fits(arguments[size_t(i)].get_type(), bind->get_argument_type(i))) return;
-        pointers[i] = &arguments[size_t(i)];
-    }
+    for (int i = 0; i < call.argument_count; i++) pointers[i] = &arguments[size_t(i)];
 
     const int64_t outer = std::exchange(sender, from);
     GDExtensionCallError error;

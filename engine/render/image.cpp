@@ -92,10 +92,10 @@ void Image::_set(int new_width, int new_height, Format new_format, PackedByteArr
 }
 
 Ref<Image> Image::create(int width, int height, bool /* use_mipmaps */, Format format) {
-    ERR_FAIL_COND_V_MSG(!good_size(width, height), Ref<Image>(), "An image needs a size from 1 to 16384 each way.");
+    Ref<Image> image(memnew(Image));
+    ERR_FAIL_COND_V_MSG(!good_size(width, height), image, "An image needs a size from 1 to 16384 each way.");
     PackedByteArray data;
     data.resize(int64_t(width) * height * get_format_pixel_size(format));
-    Ref<Image> image(memnew(Image));
     image->_set(width, height, format, std::move(data));
     return image;
 }
@@ -104,7 +104,7 @@ Ref<Image> Image::create_from_data(int width, int height, bool use_mipmaps, Form
                                    const PackedByteArray &data) {
     Ref<Image> image(memnew(Image));
     image->set_data(width, height, use_mipmaps, format, data);
-    return image->is_empty() ? Ref<Image>() : image;
+    return image;
 }
 
 void Image::set_data(int new_width, int new_height, bool use_mipmaps, Format new_format, const PackedByteArray &data) {

@@ -223,7 +223,7 @@ void Node3D::look_at(const Vector3 &target, const Vector3 &up) {
     // Computed in the parent's space, where the result is a pure rotation even if the parent is scaled unevenly.
     const Node3D *above = frame();
     const Vector3 way = to_frame(target) - position;
-    if (way.length_squared() < 1e-12f) return;
+    ERR_FAIL_COND_MSG(way.length_squared() < 1e-12f, "A node can't look at its own place.");
     const Vector3 local_up = above ? above->global_ref().basis.inverse().xform(up) : up;
     set_rotation(Basis::looking_at(way, local_up).get_euler());
 }

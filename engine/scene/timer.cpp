@@ -25,6 +25,7 @@ void Timer::set_wait_time(double seconds) {
 }
 
 void Timer::start(double seconds) {
+    ERR_FAIL_COND_MSG(!is_inside_tree(), "A timer outside the tree can't start.");
     if (seconds > 0) wait_time = seconds;
     time_left = wait_time;
     running = true;

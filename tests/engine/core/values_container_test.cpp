@@ -277,7 +277,7 @@ TEST(Variants, ConversionsNeverFail) {
     EXPECT_EQ(int64_t(Variant(std::nan(""))), 0);
     EXPECT_EQ(double(Variant(" 2.5kg")), 2.5);
     EXPECT_TRUE(Dictionary(Variant(5)).is_empty() && Array(Variant("x")).is_empty());
-    EXPECT_TRUE(String(Variant()).is_empty());
+    EXPECT_EQ(String(Variant()), "<null>");
     EXPECT_TRUE(!Variant(0) && !Variant(0.0) && !Variant("") && !Variant() && Variant("0") && Variant(0.1));
     EXPECT_TRUE(Vector3(Variant(5)) == Vector3() && Vector2(Variant(Vector2i(2, 3))) == Vector2(2, 3));
     EXPECT_TRUE(Color(Variant("#ff0000")) == Color(1, 0, 0) && Color(Variant("nonsense")) == Color());

@@ -545,8 +545,8 @@ TEST_F(InputTest, SlidersFollowThePointer) {
     move(Vector2(500, 8));
     mouse(Vector2(500, 8), false);
     EXPECT_EQ(price->get_value(), 75); // the end isn't a whole step away
-    EXPECT_EQ(take(), (Events{"38", "75", "moved"}));
+    EXPECT_EQ(take(), (Events{"38.0", "75.0", "moved"}));
     price->set_value(10);
     price->set_value(10);
-    EXPECT_EQ(take(), Events{"10"});
+    EXPECT_EQ(take(), Events{"10.0"});
 }
