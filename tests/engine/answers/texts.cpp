@@ -1,0 +1,252 @@
+#include "tests/engine/answers/ask.h"
+
+#include <godot_cpp/classes/json.hpp>
+
+static const double INF = std::numeric_limits<double>::infinity();
+
+Questions ask_texts(Node *) {
+    about("Parts of a text");
+    ASK(String("a,,b,").split(","));
+    ASK(String("a,,b,").split(",", false));
+    ASK(String().split(","));
+    ASK(String().split(",", false));
+    ASK(String("a b  c").split(" ", false));
+    ASK(String("a  b").split("  "));
+    ASK(String("a:b").get_slice(":", 1));
+    ASK(String("a:b").get_slice(":", 2));
+    ASK(String("a").get_slice(":", 0));
+    ASK(String("a").get_slice(":", 1));
+    ASK(String("farm").substr(2));
+    ASK(String("farm").substr(4));
+    ASK(String("farm").substr(9));
+    ASK(String("farm").substr(-1, 1));
+    ASK(String("farm").substr(1, 99));
+    ASK(String("farm").substr(1, 0));
+    ASK(String("farm").left(9));
+    ASK(String("farm").left(-1));
+    ASK(String("farm").left(-9));
+    ASK(String("farm").right(-1));
+    ASK(String("egg").find("g", 2));
+    ASK(String("egg").find("g", 9));
+    ASK(String("egg").find(""));
+    ASK(String("egg").rfind("g"));
+    ASK(String("egg").rfind("x"));
+    ASK(String("egg").begins_with(""));
+    ASK(String("egg").contains(""));
+    ASK(String("egg").count("g"));
+    ASK(String("egg").replace("", "-"));
+    ASK(String("egg").replace("g", "gg"));
+    ASK(String("egg").insert(9, "s"));
+    ASK(String("eggs").trim_suffix("s"));
+    ASK(String("eggs").trim_prefix("s"));
+    ASK(String("ab").repeat(0));
+    ASK(String(", ").join(PackedStringArray()));
+    ASK(String(U" \t\n\u00a0BOB\u2003\u3000 ").strip_edges());
+    ASK(String(U"\u200f\u0001BOB\u007f").strip_edges());
+
+    about("Letters");
+    ASK(String(U"éßi سلام").to_upper());
+    ASK(String(U"ÉßI").to_lower());
+    ASK(String(U"🐔").length());
+    ASK_RESULT(String::utf8("a\xff"
+                            "b\xc3"));
+    ASK(String(U"é").to_utf8_buffer());
+    ASK(String("a\n\t\"\\'").c_escape());
+    ASK(String("B") < String("a"));
+    ASK(String("a") < String("ab"));
+    ASK(String("BOB").hash());
+    ASK(String(U"سلام").hash());
+    ASK(UtilityFunctions::hash("BOB"));
+    ASK(String("BOB").md5_text());
+    ASK(StringName("BOB") == String("BOB"));
+
+    about("Numbers in texts");
+    ASK(String("12").to_int());
+    ASK(String("-12").to_int());
+    ASK(String("+12").to_int());
+    ASK(String("12 eggs").to_int());
+    ASK(String("x12y3").to_int());
+    ASK(String("1.9").to_int());
+    ASK(String("1e3").to_int());
+    ASK(String("").to_int());
+    ASK_RESULT(String("99999999999999999999").to_int());
+    ASK_RESULT(String("-99999999999999999999").to_int());
+    ASK(String(U"٣").to_int());
+    ASK(String("1.5").to_float());
+    ASK(String("1,5").to_float());
+    ASK(String("1.5 eggs").to_float());
+    ASK(String("eggs").to_float());
+    ASK(String("1e400").to_float());
+    ASK(String("nan").to_float());
+    ASK(String("").is_valid_int());
+    ASK(String("-5").is_valid_int());
+    ASK(String("+5").is_valid_int());
+    ASK(String("5 ").is_valid_int());
+    ASK(String("99999999999999999999").is_valid_int());
+    ASK(String("fF0").is_valid_hex_number(false));
+    ASK(String("0x1f").is_valid_hex_number(false));
+    ASK(String("ff").hex_to_int());
+
+    about("Numbers as texts");
+    ASK(String::num(0.1 + 0.2));
+    ASK(String::num(100));
+    ASK(String::num(1e15));
+    ASK(String::num(1e20));
+    ASK(String::num(2.5, 0));
+    ASK(String::num(3.5, 0));
+    ASK(String::num(1.005, 2));
+    ASK(String::num(1.5, 3));
+    ASK(String::num(INF));
+    ASK(String::num_int64(INT64_MIN));
+    ASK(String::num_int64(255, 16));
+    ASK(Variant(1.0).stringify());
+    ASK(Variant(0.1f).stringify());
+    ASK(Variant(2.0 / 3).stringify());
+    ASK(Variant(200.0 / 3).stringify());
+    ASK(Variant(1e9 / 3).stringify());
+    ASK(Variant(9.99999).stringify());
+    ASK(Variant(1e-10 / 3).stringify());
+    ASK(Variant(1e-20).stringify());
+    ASK(Variant(1e16).stringify());
+    ASK(Variant(123456789.125).stringify());
+    ASK(Variant(true).stringify());
+    ASK(Variant().stringify());
+    ASK(Variant(Vector3(1, 2.5, -0.1f)).stringify());
+    ASK(Variant(Color(1, 0.5f, 0)).stringify());
+    ASK(Variant(Array::make(1, "a", 2.0, Variant())).stringify());
+    ASK(UtilityFunctions::str("a", 1, 2.0, true));
+
+    about("Texts with gaps");
+    ASK(vformat("%d", 2.9));
+    ASK(vformat("%d", -2.9));
+    ASK_RESULT(vformat("%d", true));
+    ASK_RESULT(vformat("%d", "12"));
+    ASK_RESULT(vformat("%d", Variant()));
+    ASK(vformat("%s", 2.0));
+    ASK(vformat("%s", 0.1f));
+    ASK(vformat("%s", Variant()));
+    ASK(vformat("%s", StringName("a")));
+    ASK(vformat("%s", Vector2(1, 2.5)));
+    ASK(vformat("%.1f", 2));
+    ASK(vformat("%.1f", 0.05));
+    ASK(vformat("%.1f", 0.25));
+    ASK(vformat("%.2f", 1.005));
+    ASK(vformat("%.0f", 2.5));
+    ASK(vformat("%.1f", -0.01));
+    ASK_RESULT(vformat("%.1f", "a"));
+    ASK(vformat("%02d:%02d", 5, 61));
+    ASK(vformat("%02d", -5));
+    ASK(vformat("%+d %+d", 5, -5));
+    ASK(vformat("%5d|%-5d|", 42, 42));
+    ASK(vformat("%5s|%-5s|", "ab", "ab"));
+    ASK(vformat("%08x", 255));
+    ASK(vformat("%d%%", 5));
+    ASK_RESULT(vformat("%d", 5, 6));
+    ASK_RESULT(vformat("%d %d", 5));
+    ASK_RESULT(vformat("100%"));
+    ASK(vformat("%s", String("50% OFF")));
+
+    about("Paths");
+    ASK(String("user://a/b.tar.gz").get_file());
+    ASK(String("user://a/b.tar.gz").get_basename());
+    ASK(String("user://a/b.tar.gz").get_extension());
+    ASK(String("user://a/b.tar.gz").get_base_dir());
+    ASK(String("user://a").get_base_dir());
+    ASK(String("a/.hidden").get_extension());
+    ASK(String("a.b/c").get_basename());
+    ASK(String("a").path_join("b"));
+    ASK(String("a/").path_join("/b"));
+    ASK(String().path_join("b"));
+
+    about("Colours");
+    ASK(Color::html("ef6c00"));
+    ASK(Color::html("#EF6C0080"));
+    ASK(Color::html("fff"));
+    ASK(Color::html("red"));
+    ASK(Color::html("ef6c0"));
+    ASK(Color(1, 0.5f, 0, 0.25f).to_html());
+    ASK(Color(1, 0.5f, 0).to_html(false));
+    ASK(Color(2, -1, 0.999f).to_html(false));
+    ASK(Color(1, 0.5f, 0).to_rgba32());
+    ASK(Color(1, 0.5f, 0).darkened(0.5f));
+    ASK(Color(1, 0.5f, 0).lightened(0.5f));
+    ASK(Color(1, 0.5f, 0).lerp(Color(0, 0, 0, 0), 2));
+    co_return;
+}
+
+static Array parsed(const String &text) { // the error, and what has been read
+    Ref<JSON> parser;
+    parser.instantiate();
+    const int error = parser->parse(text);
+    return Array::make(error, parser->get_data());
+}
+static String nested(int depth) { return String("[").repeat(depth) + String("]").repeat(depth); }
+
+Questions ask_json(Node *) {
+    about("Written");
+    ASK(JSON::stringify(String("a\b\t\n\v\f\r\"\\/'")));
+    ASK(JSON::stringify(String(U"\u0001\u001f\u007f\u0085é\u2028🐔")));
+    ASK(JSON::stringify(1));
+    ASK(JSON::stringify(1.0));
+    ASK(JSON::stringify(0.1));
+    ASK(JSON::stringify(0.1f));
+    ASK(JSON::stringify(1.0 / 3));
+    ASK(JSON::stringify(1e15));
+    ASK(JSON::stringify(9007199254740992.0));
+    ASK(JSON::stringify(1e100));
+    ASK(JSON::stringify(1.5e-7));
+    ASK(JSON::stringify(1785924000.25));
+    ASK(JSON::stringify(INT64_MAX));
+    ASK(JSON::stringify(INF));
+    ASK(JSON::stringify(-INF));
+    ASK_RESULT(JSON::stringify(std::nan("")));
+    ASK(JSON::stringify(Variant()));
+    ASK(JSON::stringify(StringName("a")));
+    ASK(JSON::stringify(Vector2(1, 2.5)));
+    ASK(JSON::stringify(Color(1, 0.5f, 0)));
+    ASK(JSON::stringify(PackedStringArray({"a", "b"})));
+    ASK(JSON::stringify(Array()));
+    ASK(JSON::stringify(Dictionary()));
+    {
+        Dictionary row;
+        row["b"] = 1;
+        row["a"] = Array::make(1, 2.5, "c");
+        row["B"] = Variant();
+        row["10"] = true;
+        row["9"] = Dictionary();
+        ASK(JSON::stringify(row));
+        ASK(JSON::stringify(row, "", false));
+    }
+
+    about("Read");
+    ASK(parsed("{\"b\":1,\"a\":2.5,\"b\":3}"));
+    ASK(parsed("[1,-1,1e3,1E+3,0.1,123456789012345678901]"));
+    ASK(parsed("[true,false,null]"));
+    ASK(parsed("\"\\u0041\\ud83d\\ude00\\n\\/\""));
+    ASK(parsed("\"\\v\""));
+    ASK(parsed("\"\\ud83d\""));
+    ASK(parsed("\"a\nb\""));
+    ASK(parsed(U"\"\u0001\""));
+    ASK(parsed(""));
+    ASK(parsed(" "));
+    ASK(parsed("nan"));
+    ASK(parsed("inf"));
+    ASK_RESULT(parsed("1e999"));
+    ASK(parsed("+1"));
+    ASK(parsed(".5"));
+    ASK(parsed("01"));
+    ASK(parsed("'a'"));
+    ASK(parsed("\"a"));
+    ASK(parsed("{a:1}"));
+    ASK(parsed("{\"a\":1,}"));
+    ASK(parsed("[1,]"));
+    ASK(parsed("[1"));
+    ASK(parsed("[1] 2"));
+    ASK(parsed("{\"a\":1}}"));
+    ASK(parsed(U"\ufeff{\"a\":1}"));
+    ASK(parsed("\n{\"a\":1}\n"));
+    ASK(parsed(nested(500))[0]);
+    ASK(parsed(nested(2000))[0] == Variant(0));
+    ASK(JSON::parse_string("{"));
+    co_return;
+}
