@@ -33,7 +33,7 @@ TEST(Answers, are_the_same_as_godot_s) {
             << "answers.txt belongs to other questions: run tools/ask_godot.\nAsked: " << ours.question
             << "\nThere: " << godots;
         if (ours.why.empty()) {
-            EXPECT_EQ(godots, ours.line());
+            EXPECT_TRUE(godots == ours.line()) << "Godot: " << godots << "\nours:  " << ours.line();
         } else {
             EXPECT_EQ(ours.answer, ours.ours) << ours.question;
             EXPECT_NE(godots, ours.line()) << "This no longer differs.";
