@@ -142,7 +142,10 @@ void Node::remove_child(Node *node) {
     ERR_FAIL_NULL(node);
     ERR_FAIL_COND_MSG(node->parent != this, String("Can't remove \"") + node->get_name() + "\" from \"" + get_name() +
                                                 "\": it isn't its child.");
+    const bool was_setting_up = setting_up;
+    setting_up = true;
     if (node->tree) node->exit_tree();
+    setting_up = was_setting_up;
     if (node->parent != this) return; // already removed by its exit handler
     unlist_child(node);
     node->parent = nullptr;

@@ -105,6 +105,16 @@ TEST_F(MainTest, from_the_menu_and_back) {
     EXPECT_EQ(main->host->find_children("*", "TitleScene", false, false).size(), 1);
 }
 
+TEST_F(MainTest, the_menu_says_that_the_farm_was_not_saved) {
+    start({"--play"});
+    ASSERT_TRUE(await_world());
+    std::filesystem::create_directories(folder / "user/save.json.tmp/in the way");
+    errors_of([&] {
+        Object::cast_to<World>(main->screen)->hud->emit_signal("home_pressed");
+        EXPECT_TRUE(play_until([&] { return main->host->get_node_or_null("Message"); }, 1));
+    });
+}
+
 TEST_F(MainTest, visits) {
     start({"--play", "--sound"});
     save->data["money"] = 1;
