@@ -26,7 +26,6 @@
 #include <godot_cpp/classes/window.hpp>
 
 #include <chrono>
-#include <csignal>
 #include <cstdio>
 #include <ctime>
 #include <filesystem>
@@ -39,24 +38,6 @@ using namespace godot;
 namespace {
 
 using Clock = std::chrono::steady_clock;
-
-volatile std::sig_atomic_t end_asked = 0;
-
-// Asks the main loop to close the game, which saves the farm, as the window's close button does. A second signal ends
-// the program at once.
-void ask_for_end(int signal) {
-    end_asked = 1;
-    std::signal(signal, SIG_DFL);
-}
-
-void catch_signals() {
-    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
-    // A closing terminal may send SIGHUP twice, so it never ends the program at once. Under nohup, it stays ignored.
-    if (std::signal(SIGHUP, [](int) { end_asked = 1; }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
-    // If nobody reads our output any more, writing to it should fail, but not end the program. SIG_IGN would do the
-    // same, but programs that we start would inherit it.
-    std::signal(SIGPIPE, [](int) {});
-}
 
 // Loads the project's libraries; it may have none.
 bool load_libraries() {
@@ -184,10 +165,6 @@ void Program::play() {
         if (events) events->deliver();
         if (display) display->keep_mode();
         script.play_frame(frame, seconds, tree);
-        if (end_asked) {
-            end_asked = 0;
-            tree->_request_close();
-        }
         if (frame == options.draw_from) draw_on_demand(false);
         if (frame == options.quit_after) tree->quit();
         const bool goes_on = tree->_run_frame(seconds);
@@ -273,7 +250,6 @@ int run_program(const ProgramOptions &options) {
     const Error error = start_core(core);
     int exit_code = 1;
     if (error == OK) {
-        catch_signals();
         exit_code = Program(options).run();
     } else {
         ERR_PRINT(String::utf8(("There is no project in \"" + core.project + "\".").c_str()));

@@ -21,8 +21,6 @@
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/time.hpp>
 
-#include <csignal>
-
 using namespace godot;
 
 TEST(OptionsTest, the_command_line) {
@@ -291,29 +289,6 @@ TEST_F(RunTest, without_a_graphics_card_or_room_on_the_disk) {
     EXPECT_EQ(take_events().size(), 6u);
     // The exit code tells that the picture could not be written.
     EXPECT_EQ(run({"--offscreen", "--resolution", "64x64", "--quit-after", "1", "--picture-at", "1=/dev/full"}), 1);
-}
-
-// Whichever signal ends the program, the farm is told and can be saved.
-TEST_F(RunTest, signals_close_it_like_the_window_s_button) {
-    for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) {
-        std::signal(signal, SIG_DFL);
-        engine::ProgramOptions options =
-            engine::parse_options({"--headless", "--fixed-fps", "60", "--quit-after", "3"});
-        options.project = folder / "project";
-        options.scenes = [signal](SceneTree *tree) {
-            auto *world = memnew(Probe);
-            world->set_name("World");
-            world->heard = Node::NOTIFICATION_WM_CLOSE_REQUEST;
-            world->on_ready = [signal] { std::raise(signal); };
-            tree->get_root()->add_child(world);
-            return true;
-        };
-        EXPECT_EQ(engine::run_program(options), 0);
-        // A reader of the output that has gone is no reason to stop.
-        EXPECT_EQ(take_events(), (signal == SIGPIPE ? Events{"World ready", "World", "World", "World"}
-                                                    : Events{"World ready", "World 1006", "World"}))
-            << signal;
-    }
 }
 
 // The way through a window, with a driver of the window library that needs no screen.

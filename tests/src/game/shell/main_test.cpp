@@ -29,6 +29,8 @@
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
+#include <csignal>
+
 namespace {
 
 class MainTest : public GameTest {
@@ -113,6 +115,22 @@ TEST_F(MainTest, the_menu_says_that_the_farm_was_not_saved) {
         Object::cast_to<World>(main->screen)->hud->emit_signal("home_pressed");
         EXPECT_TRUE(play_until([&] { return main->host->get_node_or_null("Message"); }, 1));
     });
+}
+
+TEST_F(MainTest, a_signal_closes_the_game_like_the_window_s_button) {
+    start();
+    int asked = 0;
+    auto *farm = add("Farm", main->host);
+    farm->heard = Node::NOTIFICATION_WM_CLOSE_REQUEST;
+    farm->on_heard = [&] { asked++; };
+    for (int signal : {SIGPIPE, SIGINT, SIGTERM, SIGHUP}) {
+        const bool ends = signal != SIGPIPE; // which only says that nobody reads the output
+        std::raise(signal);
+        EXPECT_EQ(frame(), !ends) << signal;
+        EXPECT_EQ(std::exchange(asked, 0), ends) << signal;
+    }
+    EXPECT_EQ(std::signal(SIGTERM, SIG_DFL), SIG_DFL) << "the second one ends a game that hangs";
+    take_events();
 }
 
 TEST_F(MainTest, visits) {
