@@ -223,7 +223,8 @@ static constexpr Stop STOPS[] = {
     { "visit",             visit },
     { "friend_news",       friend_news },
     { "line_lost",         [](Hud &hud) { news(hud, [] { Room::open(Net::RECONNECTING, "sep", 2); }); } },
-    { "reconnecting",      [](Hud &hud) { room(hud, Net::RECONNECTING, "sep", 2); } },
+    { "reconnecting",      [](Hud &hud) { Room::list_games(); room(hud, Net::RECONNECTING, "sep", 2); } },
+    { "alone",             [](Hud &hud) { Room::list_games(); room(hud, Net::HOSTING, "sep", 1); } },
     { "room_bar",          room_bar },
 };
 // clang-format on

@@ -62,7 +62,7 @@ void Net::open_room(const String &how, const String &address, const String &room
 
 void Net::play_farm(int index, const Callable &done) {
     Save *save = Save::inst;
-    if (index < 0 || index >= save->farms.size() || save->visiting) return;
+    if (index < 0 || index >= save->farms.size() || (save->visiting && index != save->active)) return;
     if (index != save->active) {
         if (world) {
             world->save_now();

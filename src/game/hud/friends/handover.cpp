@@ -52,10 +52,6 @@ void Hud::_fill_handover() {
     const Array candidates = _handover_list();
     for (int i = 0; i < candidates.size(); i++) add_candidate(*this, candidates[i], i == 0);
 
-    const Callable end = _then_refresh([] {
-        leave_room();
-        Net::inst->search(true);
-    });
-    _row("END THE GAME FOR ALL", "", NOTE_INK(), {{"END", STOP, end}});
+    _row("END THE GAME FOR ALL", "", NOTE_INK(), {{"END", STOP, _then_refresh(leave_room)}});
     _row("BACK", "", NOTE_INK(), {{"BACK", BACK, _then_refresh([this] { handover_open = false; })}});
 }

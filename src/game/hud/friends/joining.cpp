@@ -54,10 +54,7 @@ void Hud::_fill_joining() {
              vformat(String(U"%d PLAYERS · %s"), record::count(game, "c"), _mode_name(record::text(game, "mode"))), 22,
              SH_SOFT());
     add_steps(*this);
-    cancel_foot(*this, [] {
-        leave_room();
-        Net::inst->search(true);
-    });
+    cancel_foot(*this, leave_room);
 }
 
 // ---- In the room
@@ -91,6 +88,7 @@ void Hud::_fill_in_game() {
     if (net.reconnecting()) centred_line(card(*this, WAITING), "RECONNECTING...", 30, HEADING_INK());
     if (net.is_host()) _invite_card();
     _room_card();
+    if (net.is_alone() && !net.found.is_empty()) add_games_nearby(*this);
 
     _seg({{vformat("PLAYERS %d", net.room().size()), "players"}, {"REWARDS", "rewards"}, {"ACTIVITY", "activity"}},
          friends_tab, _tab_setter(friends_tab), ROOM_ACCENT());

@@ -68,7 +68,7 @@ static void add_address_row(Hud &hud) {
     hud._input_row(wide(Hud::_line_edit(hud.lobby_text, "192.168.1.5", true, typed)), "JOIN", PLAIN, join);
 }
 
-static void add_games_nearby(Hud &hud) {
+void friends::add_games_nearby(Hud &hud) {
     hud._section("GAMES NEARBY", "SEARCHING...", GO);
     hud.games_list = put(hud.panel_body, vbox(18));
     hud._fill_games();
@@ -90,6 +90,7 @@ void Hud::_fill_games() {
     VBoxContainer *body = std::exchange(panel_body, games_list);
     if (found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
     for (const String address : found.keys()) add_game(*this, address, found[address]);
+    for (Dictionary game : found.values()) game["seen"] = true;
     panel_body = body;
 }
 

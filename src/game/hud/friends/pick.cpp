@@ -21,7 +21,7 @@ void Hud::_go_pick() {
     if (!pick) return;
     const Pick chosen = *std::exchange(pick, std::nullopt);
     Net *net = Net::inst;
-    net->search(false);
+    net->leave();           // before another farm is loaded: this one takes back what was under way
     friends_sig = String(); // so that the sheet is refreshed even if the host declines at once
     if (chosen.phone) Hotspot::inst->host();
     if (chosen.farm != Save::inst->active) _clear_overlay();

@@ -49,5 +49,6 @@ inline void cancel_foot(Hud &hud, std::function<void()> cancel) {
 
 // Leaves the room, and the phone's network unless others may still need it. Source: joining.cpp.
 void leave_room();
+void add_games_nearby(Hud &hud); // source: lobby.cpp
 
 } // namespace friends
