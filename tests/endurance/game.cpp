@@ -97,7 +97,8 @@ std::string Game::log() const { return text_in(home / "output.txt"); }
 std::string Game::errors() const {
     std::string found;
     for (const std::string &line : lines_of(log()))
-        if (line.starts_with("ERROR")) found += line + "\n";
+        if (line.starts_with("ERROR") && line.find(" still in use at exit") == line.npos) // Godot's own, now and then
+            found += line + "\n";
     return found;
 }
 
