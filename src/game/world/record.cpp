@@ -184,7 +184,7 @@ void World::_load_moves_and_extras(const Dictionary &farm) {
     if (uses_slots && record::count(farm, "lots", 1) < LOTS_LAYOUT) _relot(saved_extras);
     _apply_moves();
     for (Dictionary extra : saved_extras) {
-        extra.merge(D({{"n", 0}})); // a damaged file may lack it
+        extra.merge(D({{"n", 0}, {"type", ""}})); // a damaged file may lack them
         _add_extra_nodes(extra);
     }
 }
