@@ -73,7 +73,6 @@ protected:
         const std::string log = game.log();
         std::vector<Purchase> bought = purchases_in(log.substr(0, log.find(NOT_SAVED)));
         if (!bought.empty()) bought.pop_back();
-        if (!bought.empty() && disk) bought.pop_back(); // the disk learns a save's name up to 30 s later
         for (const Purchase &purchase : bought) owned[purchase.id.c_str()] = purchase.level;
         for (const String id : owned.keys()) // wolves and sickness may take levels, but never the last
             EXPECT_GE(record::count(farm["levels"], id), std::max(1, int(owned[id]) - 1)) << id.utf8().get_data();
