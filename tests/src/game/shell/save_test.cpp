@@ -72,7 +72,7 @@ TEST_F(SaveTest, switches_of_the_wrong_type_are_as_usual) {
     EXPECT_FALSE(save->vibrate_on);
 }
 
-// The files that were synced to the disk, and whether syncing fails.
+// The files and folders that were synced to the disk, and whether syncing fails.
 std::vector<std::string> synced;
 bool sync_fails = false;
 
@@ -87,7 +87,7 @@ TEST_F(SaveTest, the_new_text_is_on_the_disk_before_it_takes_the_old_one_s_name)
     save->data["money"] = 1;
     synced.clear();
     EXPECT_TRUE(save->save_data());
-    EXPECT_EQ(synced, std::vector<std::string>{"save.json.tmp"});
+    EXPECT_EQ(synced, (std::vector<std::string>{"save.json.tmp", "user"})) << "then the folder, which holds the names";
     save->data["money"] = 2;
     sync_fails = true;
     errors_of([&] { EXPECT_FALSE(save->save_data()); });
