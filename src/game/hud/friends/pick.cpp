@@ -13,7 +13,8 @@ using Pick = Hud::RoomPick;
 void Hud::start_pick(const String &act, const String &ip) {
     if (Save::inst->farms.is_empty()) Save::inst->save_data(); // the first save puts the first farm on the list
     pick = Pick{act, ip, Save::inst->active, Net::MODE_SEPARATE(), SharedMap::THEMES()[0]};
-    const bool nothing_to_choose = act == "join" && Save::inst->farms.size() == 1;
+    // Visitors keep the farm that they play: they aren't home yet, where another one could be loaded.
+    const bool nothing_to_choose = act == "join" && (visiting || Save::inst->farms.size() == 1);
     nothing_to_choose ? _go_pick() : refresh_panel();
 }
 

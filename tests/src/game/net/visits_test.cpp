@@ -80,6 +80,14 @@ protected:
 
 // ---- Visits
 
+TEST_F(Friends, who_visits_somebody_joins_another_game_with_the_farm_that_he_plays) {
+    open();
+    visit_bob();
+    save->farms.push_back(D({{"name", "OTHER"}, {"id", "other"}, {"farm", farm_with()}}));
+    world->hud->start_pick("join", "10.0.0.9");
+    EXPECT_TRUE(net->state == Net::CONNECTING && net->host_ip == "10.0.0.9");
+}
+
 TEST_F(Friends, a_farm_is_taken_only_from_the_one_who_was_asked_and_once) {
     open();
     const Dictionary farm = D({{"f", R"({"outfit":"\v"})"}}); // a vertical tab, as Godot writes it
