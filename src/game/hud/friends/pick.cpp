@@ -22,8 +22,10 @@ void Hud::_go_pick() {
     if (!pick) return;
     const Pick chosen = *std::exchange(pick, std::nullopt);
     Net *net = Net::inst;
-    net->leave();           // before another farm is loaded: this one takes back what was under way
-    friends_sig = String(); // so that the sheet is refreshed even if the host declines at once
+    const Dictionary lost = net->is_host() ? Dictionary() : Save::inst->net_last;
+    net->leave();                // before another farm is loaded: this one takes back what was under way
+    Save::inst->net_last = lost; // if nobody lets the player in, the lost room may still come back
+    friends_sig = String();      // so that the sheet is refreshed even if the host declines at once
     if (chosen.phone) Hotspot::inst->host();
     if (chosen.farm != Save::inst->active) _clear_overlay();
     // If another farm has to be loaded, this HUD is gone by then, so the callback uses only `net`.

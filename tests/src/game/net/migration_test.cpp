@@ -246,7 +246,12 @@ TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and
         for (int i = 0; i < 13; i++) announce("another", players);
         EXPECT_EQ(shows("GAMES NEARBY"), went_on) << next_host << players << was_host;
         EXPECT_EQ(net->is_host(), was_host || !went_on) << "nobody would come to a successor";
+        world->hud->_clear_overlay();
+        for (int i = 0; i < 3; i++) announce("another", players);
+        EXPECT_FALSE(shows("GAMES NEARBY")) << "again after it was closed";
+        world->hud->_show_friends();
         EXPECT_TRUE(!went_on || (press("JOIN") && dialled.back() == OTHER() && !net->in_game()));
+        EXPECT_EQ(net->sess == ROOM_ID, !was_host) << "unless he is let in, he returns when the lost room does";
         net->leave();
         world->hud->_clear_overlay();
     }
