@@ -7,12 +7,14 @@
 #include "src/game/market.h"
 #include "src/game/money.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/style_box_flat.hpp>
 
 #include <set>
@@ -228,6 +230,8 @@ TEST_F(TradePanels, the_bank_shows_the_loan_and_each_button_takes_what_it_says) 
     EXPECT_TRUE(shows("IS FROZEN!"));
     EXPECT_EQ(text_of(hud->bank_button->get_text()), "OVERDUE!");
     EXPECT_TRUE(hud->menu_badge->is_visible());
+    Button *last = price_buttons().back();
+    EXPECT_TRUE(Presses::list_around(last)->get_global_rect().encloses(last->get_global_rect())) << "no scrolling";
     for (const char *what : {"PAY ONE DAY", "PAY OVERDUE", "PAY ALL"}) {
         Button *button = price_buttons().at(0);
         EXPECT_TRUE(button->get_text().begins_with(what)) << what;

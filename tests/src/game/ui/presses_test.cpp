@@ -237,6 +237,13 @@ TEST_F(ImpatientFingers, a_press_that_meets_new_offers_buys_none) {
     const auto is_sold = [&] { return bool(Dictionary(world->market->offers[0])["sold"]); };
     click(first, 1, 0.3);
     EXPECT_FALSE(is_sold());
+    send(first, true);
+    world->market->timer = 0;
+    play(0.6);
+    send(first, false);
+    step();
+    EXPECT_FALSE(is_sold()) << "by a finger that was down before they came";
+    play(0.6);
     click(first, 1);
     EXPECT_TRUE(is_sold());
 }
