@@ -14,6 +14,8 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
+#include <functional>
+
 class Hud;
 struct ButtonSpec;
 
