@@ -75,10 +75,11 @@ void append_number(Text &out, double number, int digits) {
 }
 
 void append_decimals(Text &out, double number, int decimals) {
+    if (!std::isfinite(number)) return append_fixed(out, number, 0);
     const int whole = std::fabs(number) > 10 ? int(std::log10(std::fabs(number))) : 0;
     Text digits;
     append_fixed(digits, number, decimals < 0 ? std::max(14 - whole, 0) : decimals);
-    if (std::isfinite(number) && decimals != 0) {
+    if (decimals != 0) {
         if (digits.find('.') == digits.npos) append_ascii(digits, ".0");
         digits.erase(std::max(digits.find_last_not_of('0'), digits.find('.') + 1) + 1);
     }
