@@ -147,10 +147,11 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" host's name, "c" number of players, "s" room id, "t" when last heard, "mode", "theme", and "seen"
-    // once FRIENDS has listed the game. Hosts who have proved that they belong to this player's room also have "tok"
-    // (their token) and "ahead": 1 if they know of a removal that this player has missed, -1 if they have missed one.
+    // Address -> "n" host's name, "c" number of players, "s" room id, "t" when last heard, "mode", "theme". Hosts
+    // who have proved that they belong to this player's room also have "tok" (their token) and "ahead": 1 if they know
+    // of a removal that this player has missed, -1 if they have missed one.
     Dictionary found;
+    Dictionary listed; // room id -> true once FRIENDS has listed that game
     bool searching = false;
 
     void search(bool on);

@@ -22,7 +22,7 @@ void Hud::_go_pick() {
     if (!pick) return;
     const Pick chosen = *std::exchange(pick, std::nullopt);
     Net *net = Net::inst;
-    const Dictionary lost = net->is_host() ? Dictionary() : Save::inst->net_last;
+    const Dictionary lost = Save::inst->net_last;
     net->leave();                // before another farm is loaded: this one takes back what was under way
     Save::inst->net_last = lost; // if nobody lets the player in, the lost room may still come back
     friends_sig = String();      // so that the sheet is refreshed even if the host declines at once

@@ -224,34 +224,38 @@ TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minu
 TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and_one_tap_joins) {
     build();
     const struct {
-        bool was_host;
+        bool was_host, was_restarted;
         const char *next_host;
         int players;
         bool went_on; // who hosts for nobody has only lost patience
     } cases[] = {
-        {false, "ANN", 1, true}, {false, "CAT", 2, true}, {false, "CAT", 1, false},
-        {true, "CAT", 2, true},  {true, "CAT", 1, false},
+        {false, false, "ANN", 1, true}, {false, false, "CAT", 2, true}, {false, false, "CAT", 1, false},
+        {true, false, "CAT", 2, true},  {true, false, "CAT", 1, false}, {true, true, "CAT", 2, true},
     };
-    for (const auto &[was_host, next_host, players, went_on] : cases) {
+    int games = 0;
+    for (const auto &[was_host, was_restarted, next_host, players, went_on] : cases) {
         if (was_host) {
             host_room();
             net->accept_join(knock(next_host, {}, OTHER()));
             unlink(net->room().front());
+            if (was_restarted) net->host(net->sess, net->mode, "");
         } else {
             join_with_successor(true);
             net->member(id_of(next_host))["ip"] = OTHER();
             if (net->host_name == next_host) net->host_ip = OTHER();
             unlink(HOST);
         }
-        for (int i = 0; i < 13; i++) announce("another", players);
-        EXPECT_EQ(shows("GAMES NEARBY"), went_on) << next_host << players << was_host;
-        EXPECT_EQ(net->is_host(), was_host || !went_on) << "nobody would come to a successor";
+        const String room = net->sess, next = vformat("next%d", games++);
+        for (int i = 0; i < 13; i++) announce(next, players);
+        EXPECT_EQ(shows("GAMES NEARBY"), went_on) << next_host << players << was_host << was_restarted;
+        EXPECT_TRUE(net->is_host()) << "as others may still be looking for the room";
         world->hud->_clear_overlay();
-        for (int i = 0; i < 3; i++) announce("another", players);
+        play(8); // its host's laptop sleeps, too
+        for (int i = 0; i < 3; i++) announce(next, players);
         EXPECT_FALSE(shows("GAMES NEARBY")) << "again after it was closed";
         world->hud->_show_friends();
         EXPECT_TRUE(!went_on || (press("JOIN") && dialled.back() == OTHER() && !net->in_game()));
-        EXPECT_EQ(net->sess == ROOM_ID, !was_host) << "unless he is let in, he returns when the lost room does";
+        EXPECT_TRUE(!went_on || net->sess == room) << "unless he is let in, he returns when the lost room does";
         net->leave();
         world->hud->_clear_overlay();
     }
