@@ -27,6 +27,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <csignal>
+#include <unistd.h>
 
 void Main::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_start"), &Main::_start);
@@ -68,8 +69,7 @@ static void catch_signals(bool caught) {
     const auto ask_for_end = [](int signal) {
         if (signal == SIGPIPE) return; // nobody reads the game's output any more, which is no reason to end
         end_asked = 1;
-        if (signal != SIGHUP)
-            std::signal(signal, SIG_DFL); // the next one ends the program; a terminal sends two SIGHUP
+        alarm(20); // seconds; only a game that hangs is still there then
     };
     for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE})
         if (std::signal(signal, caught ? +ask_for_end : SIG_DFL) == SIG_IGN) std::signal(signal, SIG_IGN); // by nohup

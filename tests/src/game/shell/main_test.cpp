@@ -124,12 +124,12 @@ TEST_F(MainTest, a_signal_closes_the_game_like_the_window_s_button) {
     farm->heard = Node::NOTIFICATION_WM_CLOSE_REQUEST;
     farm->on_heard = [&] { asked++; };
     for (int signal : {SIGPIPE, SIGINT, SIGTERM, SIGHUP}) {
-        const bool ends = signal != SIGPIPE; // which only says that nobody reads the output
-        std::raise(signal);
+        const bool ends = signal != SIGPIPE;            // which only says that nobody reads the output
+        for (int i = 0; i < 2; i++) std::raise(signal); // an impatient Ctrl+C
         EXPECT_EQ(frame(), !ends) << signal;
         EXPECT_EQ(std::exchange(asked, 0), ends) << signal;
     }
-    EXPECT_EQ(std::signal(SIGTERM, SIG_DFL), SIG_DFL) << "the second one ends a game that hangs";
+    EXPECT_GT(alarm(0), 0) << "for a game that hangs";
     take_events();
 }
 
