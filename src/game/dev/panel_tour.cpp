@@ -163,7 +163,7 @@ static constexpr Stop STOPS[] = {
 std::span<const Stop> stops() {
     static const std::vector<Stop> all = [] {
         std::vector<Stop> both(std::begin(STOPS), std::end(STOPS));
-        both.insert(both.end(), friends_stops().begin(), friends_stops().end());
+        for (const Stop &stop : friends_stops()) both.push_back(stop);
         return both;
     }();
     return all;
