@@ -246,6 +246,10 @@ TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and
             unlink(HOST);
         }
         const String room = net->sess, next = vformat("next%d", games++);
+        world->hud->tutorial("WALK", 0, 8, Callable());
+        for (int i = 0; i < 5; i++) announce(next, players);
+        EXPECT_FALSE(shows("GAMES NEARBY")) << "over another card";
+        world->hud->tutorial("", 0, 0, Callable());
         for (int i = 0; i < 13; i++) announce(next, players);
         EXPECT_EQ(shows("GAMES NEARBY"), went_on) << next_host << players << was_host << was_restarted;
         EXPECT_TRUE(net->is_host()) << "as others may still be looking for the room";
