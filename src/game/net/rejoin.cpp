@@ -14,6 +14,7 @@
 // up to the second, it keeps listening for a lost room; up to the third, it offers to rejoin.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
+static constexpr int MOST_FRIENDS = 48; // a host may make them up
 
 // ---- The record
 
@@ -25,12 +26,15 @@ void Net::_remember() {
     const String ip = is_host() ? local_ip() : host_ip;
     const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
                         record::dictionary(save->net_last, "in") != let_in;
+    Dictionary friends = record::dictionary(save->net_last, "friends"); // address -> true, even once they have left
+    for (const int peer : room()) friends[member(peer)["ip"]] = true;
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
                         {"keys", keys},
                         {"in", let_in.duplicate()},
                         {"from", given_by},
+                        {"friends", friends.size() < MOST_FRIENDS ? friends : Dictionary()},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -102,7 +106,6 @@ void Net::rejoin_last() {
 void Net::_rejoin(const String &address, const String &name) {
     host_ip = address;
     host_name = name;
-    error = "";
     _start_reconnecting(FIRST_TRY_S, GIVE_UP_AFTER_S);
     _note(vformat("REJOINING %s'S GAME...", host_name));
     _changed();

@@ -227,22 +227,28 @@ TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and
         bool was_host, was_restarted;
         const char *next_host;
         int players;
-        bool went_on; // who hosts for nobody has only lost patience
+        bool went_on; // who hosts for nobody has only lost patience, and EVE is a stranger
     } cases[] = {
         {false, false, "ANN", 1, true}, {false, false, "CAT", 2, true}, {false, false, "CAT", 1, false},
-        {true, false, "CAT", 2, true},  {true, false, "CAT", 1, false}, {true, true, "CAT", 2, true},
+        {true, false, "CAT", 2, true},  {true, false, "CAT", 1, false}, {true, false, "EVE", 2, false},
+        {true, true, "EVE", 2, false},  {true, true, "CAT", 2, true},
     };
     int games = 0;
     for (const auto &[was_host, was_restarted, next_host, players, went_on] : cases) {
         if (was_host) {
             host_room();
-            net->accept_join(knock(next_host, {}, OTHER()));
+            net->accept_join(knock("CAT", {}, next_host == String("EVE") ? String() : OTHER()));
             unlink(net->room().front());
-            if (was_restarted) net->host(net->sess, net->mode, "");
+            if (const Dictionary last = save->net_last; was_restarted) {
+                net->leave();
+                save->net_last = last;
+                net->rejoin_last();
+            }
         } else {
             join_with_successor(true);
             net->member(id_of(next_host))["ip"] = OTHER();
             if (net->host_name == next_host) net->host_ip = OTHER();
+            play(2.5);
             unlink(HOST);
         }
         const String room = net->sess, next = vformat("next%d", games++);
