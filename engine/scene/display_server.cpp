@@ -40,6 +40,7 @@ DisplayServer *DisplayServer::get_singleton() { return engine::Service<DisplaySe
 String DisplayServer::get_name() const { return display().name(); }
 bool DisplayServer::has_feature(Feature feature) const { return display().has_feature(feature); }
 
+void DisplayServer::window_set_title(const String &title, int /* window */) { display().set_title(title); }
 void DisplayServer::window_set_mode(WindowMode mode, int /* window */) { display().set_mode(mode); }
 DisplayServer::WindowMode DisplayServer::window_get_mode(int /* window */) const { return display().get_mode(); }
 void DisplayServer::window_set_vsync_mode(VSyncMode mode, int /* window */) { display().set_vsync(mode); }

@@ -37,6 +37,7 @@ public:
     String get_name() const; // "headless" without a window
     bool has_feature(Feature feature) const;
 
+    void window_set_title(const String &title, int window = MAIN_WINDOW_ID);
     void window_set_mode(WindowMode mode, int window = MAIN_WINDOW_ID);
     WindowMode window_get_mode(int window = MAIN_WINDOW_ID) const;
     void window_set_vsync_mode(VSyncMode mode, int window = MAIN_WINDOW_ID);

@@ -255,6 +255,9 @@ void Main::_notification(int what) {
         if (Object::cast_to<Menu>(screen)) get_tree()->quit();
         break;
     case NOTIFICATION_EXIT_TREE: catch_signals(false); break; // this library may be unloaded next
+    case NOTIFICATION_TRANSLATION_CHANGED: // Godot adds "(DEBUG)" to the title now, and at the start a little later
+        fn(this, [] { DisplayServer::get_singleton()->window_set_title("Sowbrook"); }).call_deferred();
+        break;
     case NOTIFICATION_APPLICATION_PAUSED: Notify::arm(Object::cast_to<World>(screen)); break;
     case NOTIFICATION_APPLICATION_RESUMED: Notify::disarm(); break;
     }
