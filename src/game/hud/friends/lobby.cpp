@@ -90,7 +90,7 @@ void Hud::_fill_games() {
     VBoxContainer *body = std::exchange(panel_body, games_list);
     if (found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
     for (const String address : found.keys()) add_game(*this, address, found[address]);
-    for (const Dictionary game : found.values()) Net::inst->listed[game["s"]] = true;
+    for (const Dictionary game : found.values()) Net::inst->listed[record::text(game, "s")] = true;
     panel_body = body;
 }
 
