@@ -1,6 +1,7 @@
 #include "tests/src/game/room_fixture.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/cinematic.h"
 #include "src/game/hud.h"
 #include "src/game/record.h"
 
@@ -252,10 +253,9 @@ TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and
             unlink(HOST);
         }
         const String room = net->sess, next = vformat("next%d", games++);
-        world->hud->tutorial("WALK", 0, 8, Callable());
-        for (int i = 0; i < 5; i++) announce(next, players);
-        EXPECT_FALSE(shows("GAMES NEARBY")) << "over another card";
-        world->hud->tutorial("", 0, 0, Callable());
+        world->cinematic->intro(false);
+        announce(next, players);
+        EXPECT_TRUE(world->cinematic->active && !shows("GAMES NEARBY")) << "during a flight";
         for (int i = 0; i < 13; i++) announce(next, players);
         EXPECT_EQ(shows("GAMES NEARBY"), went_on) << next_host << players << was_host << was_restarted;
         EXPECT_TRUE(net->is_host()) << "as others may still be looking for the room";
