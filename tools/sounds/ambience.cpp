@@ -62,7 +62,8 @@ Source crack() {
                            {{0, take.rng.range(1500, 3200)}, {0.4, 700}, {1, 300}},
                            {{0, 1}, {0.1, 0.5}, {0.35, 0.12}, {1, 0}},
                            0.4};
-            mix(out, whoosh(tear)(take), frames(i ? take.rng.range(0, 0.15) : 0.0), take.rng.range(0.5, 1));
+            const double force = take.rng.range(0.5, 1), at_s = i ? take.rng.range(0, 0.15) : 0;
+            mix(out, whoosh(tear)(take), frames(at_s), force);
         }
         return out;
     };

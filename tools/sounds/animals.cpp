@@ -212,8 +212,8 @@ Source hooves(int strides) {
         for (int stride = 0; stride < strides; stride++)
             for (size_t leg = 0; leg < 4; leg++) {
                 double at_s = (stride + BEATS[leg] + 0.018 * take.rng.noise() + 0.02) * take.length_s / strides;
-                mix(out, (leg % 2 ? HOOF_HIGH : HOOF_LOW)(take), frames(at_s), FORCE[leg] * take.rng.about(1, 0.12),
-                    true);
+                double force = FORCE[leg] * take.rng.about(1, 0.12);
+                mix(out, (leg % 2 ? HOOF_HIGH : HOOF_LOW)(take), frames(at_s), force, true);
             }
         return out;
     };

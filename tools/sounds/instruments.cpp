@@ -330,9 +330,11 @@ Source snap() {
 Source clap() {
     return [](Take &take) {
         Wave out;
-        for (int hand = 0; hand < 6; hand++)
-            mix(out, knock_noise(take, take.rng.range(0.006, 0.014), take.rng.range(950, 1900), 0.7),
-                frames(take.rng.range(0, 0.02)), take.rng.range(0.6, 1));
+        for (int hand = 0; hand < 6; hand++) {
+            const double force = take.rng.range(0.6, 1), at_s = take.rng.range(0, 0.02);
+            const double hz = take.rng.range(950, 1900), length_s = take.rng.range(0.006, 0.014);
+            mix(out, knock_noise(take, length_s, hz, 0.7), frames(at_s), force);
+        }
         return out;
     };
 }
@@ -388,8 +390,8 @@ Source sleigh_bells(int shakes, double gap_s) {
             for (int jingle = 0; jingle < 12; jingle++) {
                 double hz = take.rng.between_hz(3300, 6200);
                 Wave one = ring_modes({{hz, 0, 90}, {1.51 * hz, -7, 60}});
-                mix(out, one, frames(shake * gap_s + std::abs(take.rng.noise() + take.rng.noise()) * 0.016),
-                    take.rng.range(0.2, 1) * (shake % 2 ? 0.6 : 1.0));
+                double force = take.rng.range(0.2, 1) * (shake % 2 ? 0.6 : 1.0);
+                mix(out, one, frames(shake * gap_s + std::abs(take.rng.noise() + take.rng.noise()) * 0.016), force);
             }
         return out;
     };

@@ -14,7 +14,8 @@ Source hit(std::vector<Mode> modes, double click_db, double loose) {
             blow[i] = float((0.35 + 0.65 * take.rng.noise()) * std::sin(along * TAU / 2) * (1 - along));
         }
         for (const Mode &mode : modes) {
-            Biquad body = resonator(take.rng.about(mode.hz, loose), mode.decay_ms / 1000 * take.rng.about(1, 0.08));
+            double decay_s = mode.decay_ms / 1000 * take.rng.about(1, 0.08);
+            Biquad body = resonator(take.rng.about(mode.hz, loose), decay_s);
             Wave tone(out.size());
             double peak = 1e-6;
             for (size_t i = 0; i < tone.size(); i++) {

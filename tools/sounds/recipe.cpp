@@ -27,7 +27,8 @@ Source again(int times, double gap_s, Source source, double uneven, double each_
         Wave out;
         for (int i = 0; i < times; i++) {
             double at_s = gap_s * (i + (i ? uneven * take.rng.noise() : 0));
-            mix(out, source(take), frames(at_s), gain(each_db * i + 20 * uneven * take.rng.noise()));
+            double force = gain(each_db * i + 20 * uneven * take.rng.noise());
+            mix(out, source(take), frames(at_s), force);
         }
         return out;
     };

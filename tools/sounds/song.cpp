@@ -169,7 +169,8 @@ class Band {
         Wave &track = tracks[who];
         track.resize(frames(length_s), 0.0f);
         double late_s = at_s > 0 ? take.rng.range(-0.008, 0.008) : 0; // the very first beat is on time
-        mix(track, source(take), frames(at_s + late_s), gain(db + 0.8 * take.rng.noise()), true);
+        double force = gain(db + 0.8 * take.rng.noise());
+        mix(track, source(take), frames(at_s + late_s), force, true);
     }
 
     struct Pluck {

@@ -7,7 +7,8 @@
 
 namespace sounds {
 
-// Chance that comes out the same on every machine: a sound's name is its seed.
+// Chance that comes out the same on every machine: a sound's name is its seed. So no two arguments of one
+// call may draw from it: compilers differ in which comes first.
 class Rng {
     uint64_t state;
 
