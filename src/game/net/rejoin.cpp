@@ -27,7 +27,7 @@ void Net::_remember() {
     const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
                         record::dictionary(save->net_last, "in") != let_in;
     Dictionary friends = record::dictionary(save->net_last, "friends"); // address -> true, even once they have left
-    for (const int peer : room()) friends[member(peer)["ip"]] = true;
+    for (const int peer : room()) friends[record::text(member(peer), "ip")] = true;
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
