@@ -41,7 +41,7 @@ static void print_flow_and_keep(Dictionary &counts, Dictionary &totals) {
 }
 
 void World::_print_statistics(float dt) {
-    if (!OS::get_singleton()->has_feature("editor")) return;
+    if (!OS::get_singleton()->is_debug_build()) return;
     stats_timer += dt;
     proc_time += float(monitor(Performance::TIME_PROCESS));
     proc_frames++;

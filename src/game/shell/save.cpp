@@ -33,7 +33,7 @@ static Variant read_file(const String &path);
 Array Save::all_args() {
     Array args;
     for (const String &arg : OS::get_singleton()->get_cmdline_user_args()) args.push_back(arg);
-    if (OS::get_singleton()->has_feature("editor"))
+    if (OS::get_singleton()->is_debug_build())
         for (const String &arg :
              FileAccess::get_file_as_string("user://debug_args.txt").strip_edges().split(" ", false))
             args.push_back(arg);

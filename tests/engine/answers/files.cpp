@@ -114,7 +114,6 @@ static void ask_dates() {
     ASK(OS::get_singleton()->get_name());
     ASK(OS::get_singleton()->has_feature("pc"));
     ASK(OS::get_singleton()->has_feature("mobile"));
-    ASK(OS::get_singleton()->has_feature("editor"));
     ASK(OS::get_singleton()->has_feature("template"));
 }
 
