@@ -27,7 +27,7 @@ void mix_voices(benchmark::State &state) {
     const bool heard = state.range(2);
     Mixer mixer(48000);
     auto settings = std::make_shared<FilterSettings>();
-    settings->order = 4;
+    settings->stages = 2;
     for (int i = 0; i < 7; i++) mixer.add_bus();
     for (int bus : {1, 3}) mixer.add_effect(bus, 0, make_low_pass(settings));
     const auto sound = noise(channels);
