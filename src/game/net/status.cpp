@@ -185,7 +185,6 @@ void Net::_tell_sales() {
 void Net::_misc() {
     if (is_host()) _tend_members();
     _remember();
-    if (away()) Save::inst->save_data(); // at home, the farm's regular saves write the file
     _resend_awaits();
     _resend_gifts();
     _resend_farm_req();
