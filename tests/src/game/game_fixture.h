@@ -3,8 +3,10 @@
 #include "engine/core/clocks.h"
 #include "engine/core/project_settings.h"
 #include "engine/core/system.h"
+#ifndef GDEXTENSION
 #include "engine/render/text/glyph_atlas.h"
 #include "engine/render/text/text.h"
+#endif
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
 #include "src/game/save.h"
@@ -12,6 +14,7 @@
 #include "src/game/ui.h"
 #include "src/game/world.h"
 #include "src/library_entry.h"
+#include "src/texts.h"
 #include "tests/engine/scene/scene_fixture.h"
 
 #include <godot_cpp/classes/json.hpp>
@@ -28,8 +31,10 @@ protected:
             engine::register_classes_above_core();
             init(MODULE_INITIALIZATION_LEVEL_SCENE);
         }
+#ifndef GDEXTENSION
         engine::get_default_font(); // these two stay for ever
         engine::world_glyphs().get_page(0);
+#endif
         SceneTest::SetUp();
         use_project_files(folder / "user");
     }

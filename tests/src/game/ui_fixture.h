@@ -33,7 +33,7 @@ protected:
         speak("en");
         UI::compact = false;
         Lang::shutdown();
-        memdelete(tree);
+        close_tree(tree);
         for (auto empty_caches : {statics2_icons, statics2_models, statics_avatars, statics_ui, statics_world})
             empty_caches();
         engine::headless = true;

@@ -237,6 +237,7 @@ TEST_F(MainTest, keys_and_ends) {
     EXPECT_EQ(press(KEY_W), DisplayServer::WINDOW_MODE_FULLSCREEN);
     EXPECT_EQ(press(KEY_F11), DisplayServer::WINDOW_MODE_MAXIMIZED);
 
+#ifndef GDEXTENSION
     Node *menu = std::exchange(main->screen, main->host); // as if that were a farm
     tree->_request_go_back();
     EXPECT_TRUE(frame());
@@ -244,6 +245,7 @@ TEST_F(MainTest, keys_and_ends) {
     tree->_request_go_back();
     EXPECT_FALSE(frame());
     EXPECT_EQ(tree->_get_exit_code(), 0);
+#endif
 }
 
 // A phone reminds of a farm, not of the menu.
@@ -366,12 +368,14 @@ TEST_F(MainTest, a_list_scrolls_to_the_button_that_tab_chooses) {
     }
 }
 
+#ifndef GDEXTENSION
 TEST_F(MainTest, the_close_button_ends_it) {
     start();
     EXPECT_TRUE(frame());
     tree->_request_close();
     EXPECT_FALSE(frame());
 }
+#endif
 
 TEST_F(MainTest, switches) {
     write("user/save.json", R"({"farm":{"money":5}})");
