@@ -14,7 +14,6 @@
 // up to the second, it keeps listening for a lost room; up to the third, it offers to rejoin.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
-static constexpr int MOST_FRIENDS = 48; // a host may make them up
 
 // ---- The record
 
@@ -24,9 +23,9 @@ void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
     const String ip = is_host() ? local_ip() : host_ip;
-    const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
-                        record::dictionary(save->net_last, "in") != let_in;
-    Dictionary friends = record::dictionary(save->net_last, "friends"); // address -> true, even once they have left
+    const Dictionary last = record::text(save->net_last, "sess") == sess ? save->net_last : Dictionary();
+    const bool is_new = record::text(last, "ip") != ip || record::dictionary(last, "in") != let_in;
+    Dictionary friends; // address -> true; once this player is alone, those who were here last stay in the record
     for (const int peer : room()) friends[record::text(member(peer), "ip")] = true;
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
@@ -34,7 +33,7 @@ void Net::_remember() {
                         {"keys", keys},
                         {"in", let_in.duplicate()},
                         {"from", given_by},
-                        {"friends", friends.size() < MOST_FRIENDS ? friends : Dictionary()},
+                        {"friends", is_alone() ? record::dictionary(last, "friends") : friends},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},

@@ -222,24 +222,29 @@ TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minu
     EXPECT_TRUE(noted("BOB LEFT"));
 }
 
-TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and_one_tap_joins) {
+TEST_F(Migration, a_lonely_player_sees_a_friends_next_game_in_friends_and_joins_it_with_one_tap) {
     build();
     const struct {
         bool was_host, was_restarted;
         const char *next_host;
-        int players;
-        bool went_on; // who hosts for nobody has only lost patience, and EVE is a stranger
+        bool had_left, is_shown; // EVE is a stranger
     } cases[] = {
-        {false, false, "ANN", 1, true}, {false, false, "CAT", 2, true}, {false, false, "CAT", 1, false},
-        {true, false, "CAT", 2, true},  {true, false, "CAT", 1, false}, {true, false, "EVE", 2, false},
-        {true, true, "EVE", 2, false},  {true, true, "CAT", 2, true},
+        {false, false, "ANN", false, true}, {false, false, "CAT", false, true}, {false, false, "CAT", true, false},
+        {true, false, "CAT", false, true},  {true, false, "CAT", true, false},  {true, false, "EVE", false, false},
+        {true, true, "EVE", false, false},  {true, true, "CAT", false, true},
     };
     int games = 0;
-    for (const auto &[was_host, was_restarted, next_host, players, went_on] : cases) {
+    for (const auto &[was_host, was_restarted, next_host, had_left, is_shown] : cases) {
         if (was_host) {
             host_room();
-            net->accept_join(knock("CAT", {}, next_host == String("EVE") ? String() : OTHER()));
-            unlink(net->room().front());
+            const int cat = knock("CAT", {}, next_host == String("EVE") ? String() : OTHER());
+            net->accept_join(cat);
+            admit("DAN");
+            play(2.5);
+            if (had_left) receive(cat, "bye");
+            unlink(cat);
+            play(2.5);
+            for (const int peer : net->room()) unlink(peer);
             if (const Dictionary last = save->net_last; was_restarted) {
                 net->leave();
                 save->net_last = last;
@@ -248,24 +253,25 @@ TEST_F(Migration, where_the_others_went_on_without_this_player_friends_opens_and
         } else {
             join_with_successor(true);
             net->member(id_of(next_host))["ip"] = OTHER();
-            if (net->host_name == next_host) net->host_ip = OTHER();
+            play(2.5);
+            if (had_left) receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}, {BOB, "BOB"}}));
             play(2.5);
             unlink(HOST);
         }
         const String room = net->sess, next = vformat("next%d", games++);
         world->cinematic->intro(false);
-        announce(next, players);
+        announce(next, 1);
         EXPECT_TRUE(world->cinematic->active && !shows("GAMES NEARBY")) << "during a flight";
-        for (int i = 0; i < 13; i++) announce(next, players);
-        EXPECT_EQ(shows("GAMES NEARBY"), went_on) << next_host << players << was_host << was_restarted;
+        for (int i = 0; i < 13; i++) announce(next, 1);
+        EXPECT_EQ(shows("GAMES NEARBY"), is_shown) << next_host << was_host << was_restarted << had_left;
         EXPECT_TRUE(net->is_host()) << "as others may still be looking for the room";
         world->hud->_clear_overlay();
         play(8); // its host's laptop sleeps, too
-        for (int i = 0; i < 3; i++) announce(next, players);
+        for (int i = 0; i < 3; i++) announce(next, 1);
         EXPECT_FALSE(shows("GAMES NEARBY")) << "again after it was closed";
         world->hud->_show_friends();
-        EXPECT_TRUE(!went_on || (press("JOIN") && dialled.back() == OTHER() && !net->in_game()));
-        EXPECT_TRUE(!went_on || net->sess == room) << "unless he is let in, he returns when the lost room does";
+        EXPECT_TRUE(!is_shown || (press("JOIN") && dialled.back() == OTHER() && !net->in_game()));
+        EXPECT_TRUE(!is_shown || net->sess == room) << "unless he is let in, he returns when the lost room does";
         net->leave();
         world->hud->_clear_overlay();
     }
@@ -689,6 +695,14 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
     receive(HOST, "join_ok", roster_message({{HOST, "BOB"}, {link_id(), ""}}));
     EXPECT_EQ(net->state, Net::JOINED);
     EXPECT_EQ(text_of(net->error), "") << "FRIENDS would say that he has lost it";
+}
+
+TEST_F(LostRoom, does_not_draw_him_out_of_his_next_game) { // or two friends might swap places
+    lose_room();
+    save->net_last["friends"] = D({{OTHER(), true}});
+    host_room();
+    for (int i = 0; i < 5; i++) announce("another", 1);
+    EXPECT_FALSE(shows("GAMES NEARBY"));
 }
 
 TEST_F(LostRoom, is_entered_again_though_he_has_not_met_its_host) {
