@@ -1,6 +1,7 @@
 #include "engine/audio/bus_effect.h"
 
 #include <godot_cpp/classes/audio_effect_capture.hpp>
+#include <godot_cpp/classes/audio_effect_hard_limiter.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
 
@@ -73,5 +74,7 @@ PackedVector2Array AudioEffectCapture::get_buffer(int64_t frames) {
 void AudioEffectCapture::clear_buffer() { ring->clear(); }
 
 std::unique_ptr<engine::BusEffect> AudioEffectCapture::_make_bus_effect() const { return engine::make_capture(ring); }
+
+std::unique_ptr<engine::BusEffect> AudioEffectHardLimiter::_make_bus_effect() const { return engine::make_limiter(); }
 
 } // namespace godot

@@ -118,10 +118,7 @@ double AudioStreamPlayer::get_pitch_scale() const { return sound->pitch_scale; }
 void AudioStreamPlayer::play(double from_position) { sound->play(from_position); }
 void AudioStreamPlayer::stop() { sound->stop(); }
 bool AudioStreamPlayer::is_playing() const { return sound->is_playing(); }
-Ref<AudioStreamPlayback> AudioStreamPlayer::get_stream_playback() {
-    ERR_FAIL_COND_V_MSG(!is_playing(), Ref<AudioStreamPlayback>(), "Only a playing player has a playback.");
-    return sound->playback;
-}
+Ref<AudioStreamPlayback> AudioStreamPlayer::get_stream_playback() { return sound->get_playback(); }
 
 // ---- AudioStreamPlayer3D
 
@@ -145,6 +142,7 @@ void AudioStreamPlayer3D::_bind_methods() {
     ClassDB::bind_method(D_METHOD("play", "from_position"), &AudioStreamPlayer3D::play, DEFVAL(0.0));
     ClassDB::bind_method(D_METHOD("stop"), &AudioStreamPlayer3D::stop);
     ClassDB::bind_method(D_METHOD("is_playing"), &AudioStreamPlayer3D::is_playing);
+    ClassDB::bind_method(D_METHOD("get_stream_playback"), &AudioStreamPlayer3D::get_stream_playback);
     BIND_ENUM_CONSTANT(ATTENUATION_INVERSE_DISTANCE);
     BIND_ENUM_CONSTANT(ATTENUATION_INVERSE_SQUARE_DISTANCE);
     BIND_ENUM_CONSTANT(ATTENUATION_LOGARITHMIC);
@@ -171,6 +169,7 @@ double AudioStreamPlayer3D::get_pitch_scale() const { return sound->pitch_scale;
 void AudioStreamPlayer3D::play(double from_position) { sound->play(from_position); }
 void AudioStreamPlayer3D::stop() { sound->stop(); }
 bool AudioStreamPlayer3D::is_playing() const { return sound->is_playing(); }
+Ref<AudioStreamPlayback> AudioStreamPlayer3D::get_stream_playback() { return sound->get_playback(); }
 
 // ---- AudioListener3D
 

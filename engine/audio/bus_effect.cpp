@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 namespace engine {
 
@@ -103,6 +104,41 @@ public:
     }
 };
 
+// Turns a bus down before it would clip, and slowly up again. Looks PIECE frames ahead.
+class Limiter final : public BusEffect {
+    static constexpr int PIECE = 64;
+    static_assert(BLOCK % PIECE == 0);
+    static constexpr float CEILING = 0.966f; // as in Godot: -0.3 dB
+
+    Frame waiting[PIECE] = {};
+    float waiting_most = 1; // highest level at which `waiting` doesn't clip
+    float level = 1;        // volume factor at the start of `waiting`
+    bool rests = true;      // `waiting` is silent
+
+public:
+    void reset() override { *this = {}; }
+
+    void run(float *left, float *right, int count, double mix_rate, bool &sounds) override {
+        if (!sounds && rests) return reset();
+        rests = !std::exchange(sounds, true);
+        const float recovery = float(PIECE / (0.15 * mix_rate)); // from silence to full volume in 0.15 s
+        for (int at = 0; at < count; at += PIECE, left += PIECE, right += PIECE) {
+            float peak = 0;
+            for (int i = 0; i < PIECE; i++) peak = std::max({peak, std::abs(left[i]), std::abs(right[i])});
+            const float most = peak > CEILING ? CEILING / peak : 1;
+            const float next = std::min({waiting_most, most, level + recovery});
+            for (int i = 0; i < PIECE; i++) {
+                const float now = level + (next - level) * float(i) / PIECE;
+                const Frame frame = std::exchange(waiting[i], {left[i], right[i]});
+                left[i] = frame.left * now;
+                right[i] = frame.right * now;
+            }
+            waiting_most = most;
+            level = next;
+        }
+    }
+};
+
 } // namespace
 
 std::unique_ptr<BusEffect> make_low_pass(std::shared_ptr<const FilterSettings> settings) {
@@ -111,5 +147,6 @@ std::unique_ptr<BusEffect> make_low_pass(std::shared_ptr<const FilterSettings> s
 std::unique_ptr<BusEffect> make_capture(std::shared_ptr<FrameRing> ring) {
     return std::make_unique<Capture>(std::move(ring));
 }
+std::unique_ptr<BusEffect> make_limiter() { return std::make_unique<Limiter>(); }
 
 } // namespace engine

@@ -22,5 +22,6 @@ struct FilterSettings {
 
 std::unique_ptr<BusEffect> make_low_pass(std::shared_ptr<const FilterSettings> settings);
 std::unique_ptr<BusEffect> make_capture(std::shared_ptr<FrameRing> ring);
+std::unique_ptr<BusEffect> make_limiter();
 
 } // namespace engine

@@ -23,28 +23,6 @@ public:
 
 } // namespace
 
-void Limiter::run(const float *left, const float *right, Frame *out, double mix_rate) {
-    constexpr float CEILING = 0.98f;
-    const float recovery = float(PIECE / (0.15 * mix_rate)); // from silence to full volume in 0.15 s
-    for (int at = 0; at < BLOCK; at += PIECE, left += PIECE, right += PIECE, out += PIECE) {
-        float peak = 0;
-        for (int i = 0; i < PIECE; i++) peak = std::max({peak, std::abs(left[i]), std::abs(right[i])});
-        const float most = peak > CEILING ? CEILING / peak : 1;
-        const float next = std::min({waiting_most, most, level + recovery});
-        if (level == 1 && next == 1) {
-            std::copy_n(waiting, PIECE, out);
-        } else {
-            for (int i = 0; i < PIECE; i++) {
-                const float now = level + (next - level) * float(i) / PIECE;
-                out[i] = {waiting[i].left * now, waiting[i].right * now};
-            }
-        }
-        for (int i = 0; i < PIECE; i++) waiting[i] = {left[i], right[i]};
-        waiting_most = most;
-        level = next;
-    }
-}
-
 Mixer::Mixer(double mix_rate) : mix_rate(mix_rate) {
     Resampler::prepare();
     add_bus();
@@ -193,7 +171,7 @@ void Mixer::mix_block(Frame *out) {
         ramp.add(left, master.left, BLOCK);
         master.ramp.add(right, master.right, BLOCK);
     }
-    limiter.run(left, right, out, mix_rate);
+    for (int i = 0; i < BLOCK; i++) out[i] = {std::clamp(left[i], -1.0f, 1.0f), std::clamp(right[i], -1.0f, 1.0f)};
 }
 
 void Mixer::mix(Frame *out, int frames) {

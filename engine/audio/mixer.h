@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/audio/bus_effect.h"
-#include "engine/audio/limiter.h"
 #include "engine/audio/voice.h"
 
 #include <mutex>
@@ -57,7 +56,6 @@ private:
 
     std::mutex mixing; // only contended when the sound card takes over from the clock or fails
     Voice *voices = nullptr;
-    Limiter limiter;
     Frame ready[BLOCK];
     int ready_left = 0; // unused frames at the end of `ready`
 

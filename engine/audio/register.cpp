@@ -7,6 +7,7 @@
 #include "engine/scene/frame_hooks.h"
 
 #include <godot_cpp/classes/audio_effect_capture.hpp>
+#include <godot_cpp/classes/audio_effect_hard_limiter.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
 #include <godot_cpp/classes/audio_listener3d.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
@@ -48,6 +49,7 @@ void register_audio_classes() {
     GDREGISTER_ABSTRACT_CLASS(AudioEffectFilter);
     GDREGISTER_CLASS(AudioEffectLowPassFilter);
     GDREGISTER_CLASS(AudioEffectCapture);
+    GDREGISTER_CLASS(AudioEffectHardLimiter);
 
     GDREGISTER_ABSTRACT_CLASS(AudioStream);
     GDREGISTER_CLASS(AudioStreamWAV);

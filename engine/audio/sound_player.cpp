@@ -34,6 +34,11 @@ void SoundPlayer::stop() {
     if (AudioState *state = AudioState::if_running()) std::erase(state->sounding, this);
 }
 
+Ref<AudioStreamPlayback> SoundPlayer::get_playback() const {
+    ERR_FAIL_COND_V_MSG(!is_playing(), Ref<AudioStreamPlayback>(), "Only a playing player has a playback.");
+    return playback;
+}
+
 bool SoundPlayer::update() {
     if (!is_playing()) return false;
     Voice &voice = *playback->_voice;

@@ -24,6 +24,7 @@ public:
     void play(double from);
     void stop();
     bool is_playing() const { return playback.is_valid() && playback->_is_sounding(); }
+    godot::Ref<godot::AudioStreamPlayback> get_playback() const;
     bool update(); // passes the node's settings to the mixer; false once the sound is over
 
 protected:

@@ -158,7 +158,8 @@ void open_filters() {
     AudioServer *server = AudioServer::get_singleton();
     for (int64_t bus = 0; bus < server->get_bus_count(); bus++)
         if (server->get_bus_effect_count(bus))
-            Ref<AudioEffectFilter>(server->get_bus_effect(bus, 0))->set_cutoff(server->get_mix_rate() / 2);
+            if (const Ref<AudioEffectFilter> filter = server->get_bus_effect(bus, 0); filter.is_valid())
+                filter->set_cutoff(server->get_mix_rate() / 2);
 }
 
 } // namespace

@@ -31,6 +31,13 @@ TEST_F(ProjectBuses, LayoutIsLoaded) {
     EXPECT_EQ(server->get_mix_rate(), 48000);
 }
 
+TEST_F(ProjectBuses, LoudSoundIsTurnedDownNotClipped) {
+    for (int i = 0; i < 4; i++) player(tone(500, 1), "Voice")->play();
+    const Heard loud = hear(1).part(0.3, 0.9);
+    EXPECT_NEAR(loudest(loud.left), 0.966, 0.005);
+    EXPECT_LT(tone_in(loud.left, 1500), 0.005);
+}
+
 TEST_F(Buses, SendsGoDownward) {
     for (const char *name : {"A", "B", "C"}) {
         const int64_t index = server->get_bus_count();

@@ -1,6 +1,7 @@
 #include "tests/engine/audio/sound_fixture.h"
 
 #include <godot_cpp/classes/audio_effect_capture.hpp>
+#include <godot_cpp/classes/audio_effect_hard_limiter.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
 #include <godot_cpp/classes/audio_listener3d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
@@ -243,6 +244,8 @@ TEST_F(Players, DoNothingWithoutTreeOrStream) {
 }
 
 TEST_F(Players, ThirtyVoicesAreLimitedSoftly) {
+    server->add_bus_effect(0, memnew(AudioEffectHardLimiter));
+    hear(0.1); // it fades in
     for (int i = 0; i < 30; i++) player(tone(200 + 37 * i, 3, 0.5))->play();
     const Heard heard = hear(2);
     EXPECT_LT(loudest(heard.left), 1);

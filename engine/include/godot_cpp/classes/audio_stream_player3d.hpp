@@ -62,7 +62,8 @@ public:
 
     void play(double from_position = 0); // where to start, in seconds of the stream at normal pitch
     void stop();
-    bool is_playing() const; // also true while a paused game freezes the sound
+    bool is_playing() const;                        // also true while a paused game freezes the sound
+    Ref<AudioStreamPlayback> get_stream_playback(); // valid after play()
 
     void set_attenuation_model(AttenuationModel model) { attenuation_model = model; }
     AttenuationModel get_attenuation_model() const { return attenuation_model; }
