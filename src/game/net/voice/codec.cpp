@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 using voice_packet::SAMPLES;
 
@@ -61,7 +62,9 @@ void VoiceEncoder::encode(const PackedVector2Array &frames, const std::function<
     const Vector2 *sound = frames.ptr();
     const double count = double(frames.size());
     for (; position < count; position += step) {
-        const float scaled = sound[size_t(position)].x * ((FULL_SCALE - 1) * GAIN);
+        const size_t at = size_t(position), next = std::min(at + 1, size_t(frames.size()) - 1);
+        const float heard = std::lerp(sound[at].x, sound[next].x, float(position - double(at)));
+        const float scaled = heard * ((FULL_SCALE - 1) * GAIN);
         const int sample = int(std::clamp<float>(scaled, -FULL_SCALE, FULL_SCALE - 1));
         samples[filled++] = ENCODED[size_t(sample + FULL_SCALE)];
         magnitudes += std::abs(sample);

@@ -20,7 +20,7 @@ void decode(const PackedByteArray &packet, PackedVector2Array &frames);
 
 } // namespace voice_packet
 
-// Turns the mixer's sound into packets. It only picks samples, so a low-pass filter must come first.
+// Turns the mixer's sound into packets. It drops what lies between two samples, so a low-pass filter must come first.
 class VoiceEncoder {
 public:
     static constexpr float GAIN = 1.6f; // microphones are quiet

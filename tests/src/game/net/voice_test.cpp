@@ -58,6 +58,23 @@ TEST(VoiceCodec, a_second_makes_25_packets_at_any_rate_however_it_is_cut) {
     }
 }
 
+TEST(VoiceCodec, a_tone_stays_clear_at_any_rate) {
+    for (const int rate : {44100, 48000}) { // the first is the usual one in Godot
+        PackedVector2Array tone, heard;
+        for (int i = 0; i < rate; i++)
+            tone.push_back(Vector2(0.3f * std::sin(float(Math::TAU) * 3000 * float(i) / float(rate)), 0));
+        voice_packet::decode(encoded(tone, rate, rate / 60).at(1), heard);
+        double sine = 0, cosine = 0, all = 0; // 640 samples are exactly 120 periods
+        for (int i = 0; i < heard.size(); i++) {
+            sine += heard[i].x * std::sin(Math::TAU * 3 / 16 * i);
+            cosine += heard[i].x * std::cos(Math::TAU * 3 / 16 * i);
+            all += heard[i].x * heard[i].x;
+        }
+        const double clear = 2 * (sine * sine + cosine * cosine) / double(heard.size());
+        EXPECT_LT((all - clear) / clear, 0.001) << rate << " Hz: noise";
+    }
+}
+
 // ---- The queue
 
 TEST(VoiceQueue, sorts_waits_a_moment_and_goes_on) {
