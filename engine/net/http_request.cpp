@@ -16,7 +16,6 @@ void HTTPClient::_bind_methods() {
 
 void HTTPRequest::_bind_methods() {
     BIND_PROPERTY(HTTPRequest, timeout);
-    BIND_PROPERTY_AS(HTTPRequest, "use_threads", set_use_threads, is_using_threads);
     ClassDB::bind_method(D_METHOD("request", "url", "custom_headers", "method", "request_data"), &HTTPRequest::request,
                          DEFVAL(PackedStringArray()), DEFVAL(HTTPClient::METHOD_GET), DEFVAL(""));
     ClassDB::bind_method(D_METHOD("cancel_request"), &HTTPRequest::cancel_request);

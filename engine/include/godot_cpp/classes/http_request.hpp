@@ -12,13 +12,13 @@ struct Transfer;
 namespace godot {
 
 // One request at a time. Its result comes as the deferred signal "request_completed", even while the tree is paused.
+// set_use_threads() is left out on purpose: whoever frees such a request in Godot waits until the service has replied.
 class HTTPRequest : public Node {
     GDCLASS(HTTPRequest, Node)
 
     std::shared_ptr<engine::Transfer> transfer; // null when idle
     double timeout = 0;
     int body_size_limit = -1;
-    bool use_threads = false;
 
     void finish();
 
@@ -55,8 +55,6 @@ public:
     void set_timeout(double seconds) { timeout = seconds; }          // for the whole request, in real time; 0: no limit
     void set_body_size_limit(int bytes) { body_size_limit = bytes; } // negative: only the built-in limit
     double get_timeout() const { return timeout; }
-    void set_use_threads(bool on) { use_threads = on; } // stored but unused: requests always run on a separate thread
-    bool is_using_threads() const { return use_threads; }
 };
 
 } // namespace godot
