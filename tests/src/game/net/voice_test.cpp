@@ -5,6 +5,7 @@
 #include "src/game/voice.h"
 #include "tests/src/game/room_fixture.h"
 
+#include <godot_cpp/classes/audio_effect_capture.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
@@ -161,6 +162,22 @@ TEST_F(Voices, a_tone_comes_out_at_its_pitch_within_three_tenths_of_a_second) {
     EXPECT_FALSE(voice->capturing());
     EXPECT_EQ(run(0.5), 0);
     EXPECT_FALSE(voice->speaking(bob) || voice->speaking(HOST));
+}
+
+TEST_F(Voices, a_high_tone_comes_out_nearly_as_loud_as_a_low_one) {
+    ToneMeter meter;
+    AudioServer *audio = AudioServer::get_singleton();
+    const Ref<AudioEffectCapture> voices = audio->get_bus_effect(audio->get_bus_index("Voice"), 0); // the meter's
+    voice->talk(true);
+    float loudest[2] = {};
+    for (const int i : {0, 1}) {
+        sound_tone(net, i ? 5000 : 500, 1);
+        run(1.3);
+        for (const Vector2 &frame : voices->get_buffer(voices->get_frames_available()))
+            loudest[i] = std::max(loudest[i], frame.x);
+    }
+    EXPECT_GT(loudest[0], 0.3f);
+    EXPECT_GT(loudest[1], 0.7f * loudest[0]);
 }
 
 TEST_F(Voices, one_who_is_muted_here_is_seen_speaking_and_not_heard) {
