@@ -51,7 +51,7 @@ static int make_file(const String &path) {
 }
 
 static bool reaches_disk(int file) {
-    return fsync(file) == 0 || errno == EINVAL || errno == EROFS; // some file systems can't
+    return fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP || errno == EROFS; // some file systems can't
 }
 
 // The names of all files in this one's folder. Without it, a power cut within 30 s would bring the old names back.

@@ -72,14 +72,14 @@ TEST_F(SaveTest, switches_of_the_wrong_type_are_as_usual) {
     EXPECT_FALSE(save->vibrate_on);
 }
 
-// The files and folders that were synced to the disk, and whether syncing fails.
+// The files and folders that were synced to the disk, and the error of each attempt.
 std::vector<std::string> synced;
-bool sync_fails = false;
+int sync_error = 0;
 
 extern "C" int fsync(int file) {
     synced.push_back(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)).filename());
-    errno = EIO;
-    return sync_fails ? -1 : 0;
+    errno = sync_error;
+    return sync_error ? -1 : 0;
 }
 
 TEST_F(SaveTest, the_new_text_is_on_the_disk_before_it_takes_the_old_one_s_name) {
@@ -89,10 +89,14 @@ TEST_F(SaveTest, the_new_text_is_on_the_disk_before_it_takes_the_old_one_s_name)
     EXPECT_TRUE(save->save_data());
     EXPECT_EQ(synced, (std::vector<std::string>{"save.json.tmp", "user"})) << "then the folder, which holds the names";
     save->data["money"] = 2;
-    sync_fails = true;
+    save->net_tok = ""; // the save would also have brought a new key
+    sync_error = EIO;
     errors_of([&] { EXPECT_FALSE(save->save_data()); });
-    sync_fails = false;
     EXPECT_EQ(farms_of(load().get()), "*FARM 1 1");
+    sync_error = ENOTSUP; // some network folders can't sync
+    EXPECT_TRUE(save->save_data());
+    sync_error = 0;
+    EXPECT_EQ(farms_of(load().get()), "*FARM 1 2");
 }
 
 TEST_F(SaveTest, nobody_else_on_the_computer_may_read_the_key) {
