@@ -32,6 +32,7 @@ void World::_process(double delta) {
     _ghost_tick(dt);
     player->move_dir = _move_input(); // before the player, a child node, walks in this frame
     visiting ? _look_around(dt) : _play(dt);
+    if (is_due(autosave_timer, dt, AUTOSAVE_EVERY_S)) _save(); // on a visit, only what is the player's own
     _follow_player(dt); // last: the nodes that are processed after the world use this view
 }
 
@@ -44,7 +45,6 @@ void World::_play(float dt) {
     _tile_tick(at, dt); // after collecting, so that pads can take this frame's cash
     hud->set_money(money);
     _perk_tick(dt);
-    if (is_due(autosave_timer, dt, AUTOSAVE_EVERY_S)) _save();
     _update_guide(dt);
 }
 

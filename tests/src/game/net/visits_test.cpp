@@ -113,7 +113,12 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     visit_bob();
     const std::string home = json(save->own_farm());
     EXPECT_LT(ground_distance(world->player->get_position(), Vector3(3, 0, -2)), 2);
-    play(25, .25);
+    const std::filesystem::path file = folder / "user/save.json";
+    std::filesystem::remove(file);
+    play(18, .25);
+    EXPECT_FALSE(exists(file)) << "he waits for the disk more often than at home";
+    play(7, .25);
+    EXPECT_TRUE(exists(file));
     EXPECT_TRUE(world->has_ghost(bob));
     EXPECT_EQ(world->level_of("coop_a"), 4);
     EXPECT_EQ(TradeHome::money(), 1000);
