@@ -44,6 +44,7 @@ ScrollContainer *scroll_box();                                                  
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // keeps the aspect ratio
 Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without text
 void fill_parent(Control *control, float sides, float top, float bottom);               // leaves these margins
+Button *press_area(PanelContainer *card, const Callable &on_press); // makes a button of the whole card
 // Hides the children now and frees them when the frame ends: one may be the button whose press led here, and Godot goes
 // on asking that button whether it is in the tree.
 void empty_now(Node *parent);

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/image_texture.hpp>
+#include <godot_cpp/classes/margin_container.hpp>
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/style_box_empty.hpp>
 
@@ -155,17 +156,23 @@ void Hud::_seg(const std::vector<Segment> &options, const String &selected, cons
 
 GridContainer *Hud::_grid() { return put(panel_body, grid(2, 14, 14)); }
 
+// An invisible button over the card, its margins included.
+Button *press_area(PanelContainer *card, const Callable &on_press) {
+    Button *area = memnew(Button);
+    area->set_focus_mode(Control::FOCUS_NONE);
+    set_styles(area, {"normal", "hover", "pressed", "focus", "disabled"}, no_style());
+    sound_on_press(area);
+    const Ref<StyleBox> look = card->get_theme_stylebox("panel");
+    const auto beyond = [&](Side side) { return -int(look->get_margin(side)); };
+    put(card, Hud::_pad(area, beyond(SIDE_LEFT), beyond(SIDE_RIGHT), beyond(SIDE_TOP), beyond(SIDE_BOTTOM)));
+    return wired(area, {"", C_CLEAR, on_press});
+}
+
 VBoxContainer *Hud::_tile(GridContainer *grid, bool selected, const Callable &on_press, const Color &border,
                           const Color &bg) {
     const Ref<StyleBoxFlat> style = selected ? UI::flat(bg, 34, border, 6) : UI::flat(C_WHITE, 34, SH_LINE(), 4);
     VBoxContainer *content = vbox(6);
-    PanelContainer *tile = put(grid, wide(plate(padded(style, 20, 16, 18), content)));
-
-    Button *press_area = put(tile, memnew(Button));
-    press_area->set_focus_mode(Control::FOCUS_NONE);
-    set_styles(press_area, {"normal", "hover", "pressed", "focus", "disabled"}, no_style());
-    sound_on_press(press_area);
-    wired(press_area, {"", C_CLEAR, on_press});
+    press_area(put(grid, wide(plate(padded(style, 20, 16, 18), content))), on_press);
     return content;
 }
 

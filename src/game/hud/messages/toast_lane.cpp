@@ -2,7 +2,6 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/hud/messages/lane_card.h"
-#include "src/game/joystick.h"
 #include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/team_ui.h"
@@ -96,7 +95,6 @@ ObjectID Hud::lane_push(Control *content, float seconds, const String &key) {
     LaneCard *card = memnew(LaneCard);
     card->key = key;
     card->hold(content, seconds);
-    if (content->get_mouse_filter() == Control::MOUSE_FILTER_STOP) joystick->blockers.push_back(content);
     if (card->is_timed() && _timed_card()) {
         const auto is_card = [](const Waiting &waiting) { return waiting.card != nullptr; };
         if (std::ranges::count_if(lane_queue, is_card) >= WAITING_CARDS)

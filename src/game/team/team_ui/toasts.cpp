@@ -2,12 +2,11 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
+#include "src/game/joystick.h"
 #include "src/game/record.h"
 #include "src/game/sfx.h"
 #include "src/game/team/team_ui/pieces.h"
 #include "src/game/team_ui.h"
-
-#include <godot_cpp/classes/input_event_mouse_button.hpp>
 
 static constexpr float TEAM_TOAST_EVERY_S = 4, SHOWN_S = 2.8f;
 static constexpr float REPLY_WIDTH = 30; // for the word REPLY, beyond the space that a card reserves for its counter
@@ -55,15 +54,10 @@ static PanelContainer *toast_card(const Dictionary &line, float width) {
 
 void TeamUI::_show_toast(const Dictionary &line) {
     PanelContainer *card = toast_card(line, hud->lane_width);
-    card->set_mouse_filter(Control::MOUSE_FILTER_STOP);
-    const ObjectID in_lane = hud->lane_push(card, SHOWN_S, "");
     const String with = is_private(line) ? record::text(line, "k") : String();
-    card->connect("gui_input", fn_args(this, [this, in_lane, with](const Variant **arguments, int) {
-                      const auto *click = vcast<InputEventMouseButton>(*arguments[0]);
-                      if (click && click->is_pressed()) {
-                          hud->lane_drop(in_lane);
-                          show_chat(with);
-                      }
-                      return Variant();
-                  }));
+    const ObjectID in_lane = hud->lane_push(card, SHOWN_S, "");
+    hud->joystick->blockers.push_back(press_area(card, fn(this, [this, in_lane, with] {
+                                                     hud->lane_drop(in_lane);
+                                                     show_chat(with);
+                                                 })));
 }

@@ -157,7 +157,8 @@ TEST_F(Panels, a_sheet_has_one_footer_however_often_it_is_filled_and_its_widgets
     tap("NEVER");
     EXPECT_EQ(text_of(picked), "b");
     EXPECT_FALSE(button("CLOSE"));
-    tap(labelled("TILE"));
+    const Rect2 tile = labelled("TILE")->get_parent_control()->get_parent_control()->get_global_rect();
+    tap_at(tile.position + Vector2(6, tile.size.y / 2)); // its frame belongs to it
     EXPECT_EQ(text_of(picked), "tile");
     EXPECT_EQ(hud().sheet_foot->get_child_count(), 1);
     EXPECT_EQ(hud().sheet_buttons->get_child_count(), 1);

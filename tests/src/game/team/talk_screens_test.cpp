@@ -209,6 +209,8 @@ TEST_F(Talking, toasts_and_badges_lead_to_the_conversation_and_none_stays_for_ev
     EXPECT_EQ(text_of(team().badge->get_text()), "3");
     EXPECT_TRUE(find("PRIVATE CHAT"));
     ASSERT_TRUE(chat_toast());
+    turn_wheel(middle_of(chat_toast()));
+    EXPECT_TRUE(hud().overlay_free());
     tap_at(middle_of(chat_toast()));
     EXPECT_TRUE(shows("ONLY YOU AND BOB"));
     play(5);
