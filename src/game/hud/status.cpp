@@ -294,5 +294,5 @@ void Hud::_show_tasks(bool on) {
     if (!on) return;
     tasks_timer = tasks_panel->create_tween();
     tasks_timer->tween_interval(TASKS_STAY_S);
-    tasks_timer->tween_callback(fn(this, [this] { tasks_panel->hide(); }));
+    tasks_timer->tween_callback(fn(this, [this] { _show_tasks(false); }));
 }

@@ -243,6 +243,14 @@ TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
     }
 }
 
+TEST_F(ImpatientFingers, a_double_click_also_opens_tasks_that_had_closed_themselves) {
+    build();
+    hud()._show_tasks(true);
+    play(13);
+    double_click(hud().tasks_button->get_text(), QUICK_S);
+    EXPECT_TRUE(hud().tasks_panel->is_visible());
+}
+
 TEST_F(ImpatientFingers, a_press_that_meets_new_offers_buys_none) {
     build(farm_with({{"coop_a", 4}}, 90'000'000), {"--nodaily"});
     hud().market_tab = "DEALS";
