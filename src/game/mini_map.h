@@ -79,6 +79,8 @@ private:
     Vector2 _press_pos;
     float _press_scroll = 0;
     bool _dragged = false;
+    float _tapped_t = 1; // seconds since the last tap
+    Vector2 _tapped_at;
 
     void _touched(int finger, bool pressed, const Vector2 &at);
     void _drag_to(const Vector2 &at);

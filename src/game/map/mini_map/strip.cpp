@@ -104,6 +104,7 @@ void MiniMap::_ready() {
 void MiniMap::_process(double delta) {
     const float dt = float(delta);
     _hold = std::max(0.f, _hold - dt);
+    _tapped_t += dt;
     const float way = _touch < 0 && _hold == 0 && !_showing_map() ? _scroll_for(_here()) - _scroll : 0;
     const bool follows = std::abs(way) > NEAR_ENOUGH;
     if (follows) _scroll += way * std::min(1.f, FOLLOW_PER_S * dt);

@@ -10,6 +10,7 @@
 
 static constexpr float WHEEL_STEP = 60;
 static constexpr float DRAG_FROM = 14; // a shorter movement is a tap
+static constexpr float DOUBLE_TAP_S = 0.4f;
 static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
 static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // taps count this far outside the edges
 static constexpr float STOP_REACH = 26;                                // taps count this far from a stop's middle
@@ -57,15 +58,19 @@ void MiniMap::_scroll_by_hand(float to, float hold_s) {
 }
 
 void MiniMap::_tap(const Vector2 &at) {
+    const bool again = _tapped_t < DOUBLE_TAP_S && at.distance_to(_tapped_at) < STOP_REACH;
+    _tapped_t = 0;
+    _tapped_at = at;
+    const float page = COLUMN * std::floor((get_size().x - GAP - 2 * SIGN_SIZE().x) / COLUMN);
+    for (const Edge edge : {WEST, EAST})
+        if (!_showing_map() && _more(edge) && _sign_rect(edge).grow(SIGN_REACH).has_point(at))
+            return _scroll_by_hand(_scroll + (edge == WEST ? -page : page), HOLD_AFTER_SIGN_S);
+    if (again) return; // the first tap has moved the cards, or turned the last page: something else is here now
     if (_has_chip() && _chip_rect().grow(CHIP_REACH).has_point(at)) {
         _chip_map = !_chip_map;
         return queue_redraw();
     }
     if (_showing_map()) return _tap_map(at);
-    const float page = COLUMN * std::floor((get_size().x - GAP - 2 * SIGN_SIZE().x) / COLUMN);
-    for (const Edge edge : {WEST, EAST})
-        if (_more(edge) && _sign_rect(edge).grow(SIGN_REACH).has_point(at))
-            return _scroll_by_hand(_scroll + (edge == WEST ? -page : page), HOLD_AFTER_SIGN_S);
     for (const Stop &stop : _stops())
         if (stop.at.distance_to(at) < STOP_REACH) return world->travel_to_point(stop.depot->zone->pos, "TRADER TRUCK");
     for (int area = 0; area < _area_count(); area++)

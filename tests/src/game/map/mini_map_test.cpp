@@ -65,6 +65,22 @@ TEST_F(Minimap, is_dragged_and_paged_without_travelling_and_comes_back_to_the_pl
     EXPECT_EQ(world->player->get_position(), stood);
 }
 
+// By then the strip has moved, or the sign at its end is gone.
+TEST_F(Minimap, the_second_tap_of_a_double_tap_travels_nowhere_else) {
+    start(farm_with({{"land_oil", 1}, {"land_dairy", 1}}));
+    const auto tap_twice = [&](const Vector2 &at) {
+        tap_at(at);
+        play(0.2);
+        tap_at(at);
+    };
+    tap_twice(name_of_card("dairy"));
+    EXPECT_NEAR(player_x(), -24, 12);
+    play(2);
+    tap_twice(on_screen(map->_sign_rect(MiniMap::WEST).get_center()));
+    EXPECT_EQ(map->_scroll, 0);
+    EXPECT_NEAR(player_x(), -24, 12);
+}
+
 TEST_F(Minimap, neither_a_swipe_nor_a_pinch_is_a_tap) {
     start(farm_with({{"land_dairy", 1}}));
     const Vector3 stood = world->player->get_position();
