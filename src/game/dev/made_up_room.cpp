@@ -75,7 +75,7 @@ void MadeUpRoom::open(Net::State state, const String &mode, int players) {
     net._changed();
 }
 
-void MadeUpRoom::add_request() { Net::inst->pending[9] = D({{"n", name_at(1)}}); }
+void MadeUpRoom::add_request() { Net::inst->pending[9] = D({{"n", name_at(1)}, {"tok", "made_up"}}); }
 
 void MadeUpRoom::add_offer() {
     Net::inst->offers_out["made_up"] =
