@@ -1,6 +1,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/team/team_ui/pieces.h"
 #include "src/game/team_ui.h"
 #include "src/game/voice.h"
@@ -50,11 +51,13 @@ void TeamUI::_refresh_voice() {
     const bool barred = state.host_muted || (state.open_mic && !state.live);
     const auto fill = [&](const Color &idle) { return on ? Color("43a047") : barred ? Hud::ROOM_MUTE() : idle; };
     team::paint_side(mic_button, fill(Hud::ROOM_BACK()), state.sending);
+    Presses::tell_apart(mic_button, state.live);
     slash->set_visible(barred);
     _pulse_ring(state.sending);
     if (!chat_mic) return;
 
     team::paint_round(chat_mic, fill(team::CHAT_MIC()), state.sending);
+    Presses::tell_apart(chat_mic, state.live);
     open_mic_button->set_text(state.open_mic ? "OPEN MIC: ON" : "OPEN MIC: OFF");
     voice_label->set_text(state.status());
     voice_row->set_visible(!state.status().is_empty());

@@ -126,8 +126,9 @@ TEST_F(Talking, v_is_a_letter_in_the_chat_and_an_open_microphone_goes_by_taps) {
     tap(find("mic"));
     EXPECT_TRUE(shows("MIC ON") && mic_open());
     tap(find("close"));
-    tap(team().mic_button);
-    EXPECT_FALSE(mic_open());
+    for (int click = 0; click < 2; click++) tap_at(middle_of(team().mic_button));
+    EXPECT_FALSE(mic_open()) << "by a double click";
+    play(0.5);
 
     tap(team().mic_button);
     receive(bob, "bye");
