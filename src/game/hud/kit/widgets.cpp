@@ -3,6 +3,7 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/lang.h"
 #include "src/game/models.h"
+#include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/ui.h"
 #include "src/game/ui/shared.h"
@@ -172,7 +173,8 @@ VBoxContainer *Hud::_tile(GridContainer *grid, bool selected, const Callable &on
                           const Color &bg) {
     const Ref<StyleBoxFlat> style = selected ? UI::flat(bg, 34, border, 6) : UI::flat(C_WHITE, 34, SH_LINE(), 4);
     VBoxContainer *content = vbox(6);
-    press_area(put(grid, wide(plate(padded(style, 20, 16, 18), content))), on_press);
+    Button *area = press_area(put(grid, wide(plate(padded(style, 20, 16, 18), content))), on_press);
+    Presses::tell_apart(area, selected); // a second press may take the choice back
     return content;
 }
 

@@ -251,6 +251,19 @@ TEST_F(ImpatientFingers, a_double_click_also_opens_tasks_that_had_closed_themsel
     EXPECT_TRUE(hud().tasks_panel->is_visible());
 }
 
+TEST_F(ImpatientFingers, a_double_click_on_a_job_lists_its_helpers) {
+    build();
+    hud().market_tab = "MORE";
+    hud()._show_market();
+    play(1);
+    for (const Label *label : visible_in<Label>(hud().panel_body))
+        if (label->get_text() == "FEEDS ANIMALS") {
+            click(middle_of(label), 2);
+            break;
+        }
+    EXPECT_EQ(text_of(hud().hire_role), "feed");
+}
+
 TEST_F(ImpatientFingers, a_press_that_meets_new_offers_buys_none) {
     build(farm_with({{"coop_a", 4}}, 90'000'000), {"--nodaily"});
     hud().market_tab = "DEALS";
