@@ -4,6 +4,7 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/record.h"
 #include "src/game/world.h"
 
@@ -91,6 +92,8 @@ void Hud::_room_tick(float dt) {
 void Hud::_fill_room_bar() {
     empty_now(room_bar);
     const std::vector<int> peers = members_in_order();
+    static std::vector<int> order;
+    if (std::exchange(order, peers) != peers) Presses::came(room_bar); // the chips have changed places
     const size_t shown = peers.size() > MOST_CHIPS ? MOST_CHIPS - 1 : peers.size();
     for (size_t i = 0; i < shown; i++) put(room_bar, room_chip::member(*this, peers[i]));
     if (shown < peers.size()) put(room_bar, room_chip::more(*this, int(peers.size() - shown)));

@@ -262,6 +262,17 @@ TEST_F(Talking, a_full_rooms_bar_fits_every_screen_and_news_come_first) {
     EXPECT_FALSE(hud().room_bar->is_visible() || team().bar->is_visible());
 }
 
+TEST_F(Talking, whoever_moves_up_in_the_bar_waits_for_a_tap_of_his_own) {
+    host_bob();
+    const int cat = admit("CAT");
+    play(2);
+    const Vector2 mute = middle_of(find("MUTE"));
+    receive(cat, "act", D({{"t", "BUILT THE DAIRY FARM!"}, {"l", 1}}));
+    ASSERT_TRUE(play_until([&] { return find("CAT") == hud().room_bar->get_child(0); }));
+    tap_at(mute); // it was BOB's
+    EXPECT_FALSE(net->host_muted(bob) || net->host_muted(cat));
+}
+
 TEST_F(Talking, a_pings_colour_turns_at_60_and_at_150_ms) {
     host_room();
     play(1);
