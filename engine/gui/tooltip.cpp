@@ -18,7 +18,7 @@ namespace {
 constexpr double DELAY = 0.5; // seconds until a tooltip appears
 constexpr int LAYER = 1024;   // above everything else
 
-const Control *find_owner(const Control *control) {
+Control *find_owner(Control *control) {
     for (; control; control = control->get_parent_control()) {
         if (!control->get_tooltip_text().is_empty() && control->get_mouse_filter() != Control::MOUSE_FILTER_IGNORE)
             return control;
@@ -41,7 +41,7 @@ void show_tooltip(Control *control, int wait) {
     if (!control->is_inside_tree()) return;
     Viewport *viewport = control->get_viewport();
     GuiState &state = GuiState::of(viewport);
-    const Control *owner = find_owner(control);
+    Control *owner = find_owner(control);
     if (wait != state.tooltip_wait || !owner) return;
 
     Label *label = memnew(Label);
@@ -65,7 +65,7 @@ void show_tooltip(Control *control, int wait) {
     CanvasLayer *layer = memnew(CanvasLayer);
     layer->set_layer(LAYER);
     layer->add_child(panel);
-    viewport->add_child(layer, false, Node::INTERNAL_MODE_BACK);
+    owner->add_child(layer); // as in Godot: whoever looks through its children meets a tooltip, too
     state.tooltip = layer->get_instance_id();
 }
 

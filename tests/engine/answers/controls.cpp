@@ -95,6 +95,12 @@ Questions ask_controls(Node *here) {
     ASK_FRAMES(1, cover->set_mouse_filter(Control::MOUSE_FILTER_PASS), tap(on_coop));
     memdelete(cover);
 
+    about("A tooltip");
+    ASK_FRAMES(40, coop->set_tooltip_text("COOP"), press(nowhere, false), press(on_coop, false));
+    ASK(coop->get_child_count());
+    ASK_FRAMES(5, tap(on_coop));
+    ASK(coop->get_child_count());
+
     about("Keys and focus");
     ASK((coop->grab_focus(), coop->has_focus()));
     ASK_FRAMES(1, type(KEY_ENTER));

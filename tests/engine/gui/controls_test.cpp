@@ -116,7 +116,7 @@ TEST_F(GuiTest, TheStoredTextIsTheSourceText) {
     button->set_tooltip_text("PLAY");
     move(Vector2(5, 5));
     for (int i = 0; i < 6; i++) frame(0.1);
-    const auto *tip = Object::cast_to<Label>(root->get_child(-1, true)->get_child(0)->get_child(0));
+    const auto *tip = Object::cast_to<Label>(button->get_child(0)->get_child(0)->get_child(0));
     EXPECT_EQ(tip->get_minimum_size().x, width_of("العب الآن"));
 
     server->remove_translation(arabic);

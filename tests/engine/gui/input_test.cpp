@@ -505,21 +505,17 @@ TEST_F(InputTest, InAPausedTreeOnlyRunningControlsAnswerButAllCover) {
 TEST_F(InputTest, TooltipsAppearAfterHalfASecond) {
     Button *button = add_noted("button", Rect2(0, 0, 100, 100));
     button->set_tooltip_text("Feeds all hens");
-    auto find_label = [&]() -> String {
-        TypedArray<Node> children = root->get_children(true);
-        for (int i = 0; i < children.size(); i++)
-            if (CanvasLayer *layer = Object::cast_to<CanvasLayer>(children[i].operator Object *()))
-                return layer->get_child(0)->get_child(0)->get("text");
-        return "";
+    const auto tip = [&]() -> String {
+        return button->get_child_count() ? button->get_child(0)->get_child(0)->get_child(0)->get("text") : Variant("");
     };
     move(Vector2(50, 50));
     for (int i = 0; i < 4; i++) frame(0.1);
-    EXPECT_EQ(find_label(), "");
+    EXPECT_EQ(tip(), "");
     for (int i = 0; i < 2; i++) frame(0.1);
-    EXPECT_EQ(find_label(), "Feeds all hens");
+    EXPECT_EQ(tip(), "Feeds all hens");
     move(Vector2(300, 300));
     frame();
-    EXPECT_EQ(find_label(), "");
+    EXPECT_EQ(tip(), "");
 }
 
 TEST_F(InputTest, SlidersFollowThePointer) {
