@@ -93,6 +93,7 @@ protected:
 
 public:
     bool tells_frames = false;
+    uint64_t event = 0; // the last one
 
     static Witness *make(const char *name, Node *parent = nullptr);
     void _enter_tree() override { happened(String(get_name()) + " enters"); }
@@ -101,6 +102,7 @@ public:
         if (tells_frames) happened(get_name());
     }
     void _exit_tree() override { happened(String(get_name()) + " leaves"); }
+    void _input(const Ref<InputEvent> &input) override { event = input->get_instance_id(); }
     void take(int64_t number) { happened("takes " + itos(number)); }
     void hear(const String &text) { happened("hears " + text); }
 };

@@ -1,3 +1,4 @@
+#include "src/exists.h"
 #include "tests/engine/answers/ask.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -9,6 +10,9 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/panel.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 template <typename T> static void send(const Ref<T> &event) { Input::get_singleton()->parse_input_event(event); }
@@ -26,6 +30,15 @@ static void press(const Vector2 &at, bool down, MouseButton button = MOUSE_BUTTO
     event->set_button_index(button);
     event->set_pressed(down);
     send(event);
+}
+static void slide(const Vector2 &to, const Vector2 &way) {
+    Ref<InputEventMouseMotion> motion;
+    motion.instantiate();
+    motion->set_position(to);
+    motion->set_global_position(to);
+    motion->set_relative(way);
+    motion->set_button_mask(MOUSE_BUTTON_MASK_LEFT);
+    send(motion);
 }
 static void tap(const Vector2 &at, MouseButton button = MOUSE_BUTTON_LEFT) {
     press(at, true, button);
@@ -95,6 +108,14 @@ Questions ask_controls(Node *here) {
     ASK_FRAMES(1, cover->set_mouse_filter(Control::MOUSE_FILTER_PASS), tap(on_coop));
     memdelete(cover);
 
+    about("What a click causes, and what comes after it");
+    const Witness *witness = Witness::make("witness", here);
+    events();
+    const auto tell = [=] { happened(exists(witness->event) ? "during a click" : "by itself"); };
+    coop->connect("pressed", fn(coop, tell), Object::CONNECT_ONE_SHOT);
+    here->get_tree()->connect("process_frame", fn(coop, tell), Object::CONNECT_ONE_SHOT);
+    ASK_FRAMES(1, tap(on_coop));
+
     about("A tooltip");
     ASK_FRAMES(40, coop->set_tooltip_text("COOP"), press(nowhere, false), press(on_coop, false));
     ASK(coop->get_child_count());
@@ -117,6 +138,32 @@ Questions ask_controls(Node *here) {
     ASK(coop->has_focus());
     ASK((screen->remove_child(coop), view->gui_get_focus_owner() == nullptr));
     memdelete(coop);
+
+    about("A list");
+    ScrollContainer *list = add<ScrollContainer>(screen);
+    list->set_size(Vector2(90, 200));
+    VBoxContainer *rows = add<VBoxContainer>(list);
+    for (int i = 0; i < 50; i++) {
+        Button *row = add_button(rows, "row", Rect2());
+        row->set_custom_minimum_size(Vector2(80, 40));
+        row->set_mouse_filter(Control::MOUSE_FILTER_PASS);
+    }
+    co_await frames(1);
+    const Vector2 on_row(50, 20), up(0, -1);
+    ASK_FRAMES(1, tap(on_row));
+    ASK_FRAMES(1, press(on_row, true), slide(on_row + up, up), press(on_row, false));
+    ASK(list->get_v_scroll());
+    ASK_FRAMES(1, press(on_row, true), slide(on_row + 9 * up, up), press(on_row, false));
+    ASK(list->get_v_scroll());
+    press(on_row, true);
+    for (int i = 0; i < 5; i++) {
+        slide(on_row, 30 * up);
+        co_await frames(1);
+    }
+    press(on_row, false);
+    co_await frames(2);
+    ASK_FRAMES(1, tap(on_row));
+    memdelete(list);
 
     about("A slider");
     HSlider *slider = add<HSlider>(screen);

@@ -104,16 +104,18 @@ public:
     }
 
     // As from the system, so the emulated touch comes with it.
+    static inline Vector2 pointer;
     static void mouse(const Vector2 &at, bool pressed, godot::MouseButton index = godot::MOUSE_BUTTON_LEFT) {
         godot::Ref<godot::InputEventMouseButton> event(memnew(godot::InputEventMouseButton));
         event->set_button_index(index);
         event->set_pressed(pressed);
-        event->set_position(at);
+        event->set_position(pointer = at);
         godot::Input::get_singleton()->parse_input_event(event);
     }
     static void move(const Vector2 &at) {
         godot::Ref<godot::InputEventMouseMotion> event(memnew(godot::InputEventMouseMotion));
         event->set_position(at);
+        event->set_relative(at - std::exchange(pointer, at));
         godot::Input::get_singleton()->parse_input_event(event);
     }
     static void tap(const Vector2 &at) {

@@ -23,20 +23,23 @@ protected:
     }
     Hud &hud() const { return *world->hud; }
 
+    template <typename T> void send(Ref<T> &event) {
+        Input::get_singleton()->parse_input_event(event);
+        event.unref(); // an event exists only while it is handled (presses.h)
+        step();
+    }
     void touch(const Vector2 &at, bool pressed, int finger = 0) {
         Ref<InputEventScreenTouch> event(memnew(InputEventScreenTouch));
         event->set_index(finger);
         event->set_position(finger_at = at);
         event->set_pressed(pressed);
-        Input::get_singleton()->parse_input_event(event);
-        step();
+        send(event);
     }
     void drag_to(const Vector2 &to) {
         Ref<InputEventScreenDrag> event(memnew(InputEventScreenDrag));
         event->set_position(to);
         event->set_relative(to - std::exchange(finger_at, to));
-        Input::get_singleton()->parse_input_event(event);
-        step();
+        send(event);
     }
     void tap_at(const Vector2 &at) {
         touch(at, true);
@@ -59,12 +62,20 @@ protected:
     }
     static Vector2 middle_of(const Control *control) { return control->get_global_rect().get_center(); }
 
+    // A list that has just moved takes no press.
+    void scroll_to(Control *control) {
+        ScrollContainer *list = list_around(control);
+        const auto place = [&] { return list ? Vector2i(list->get_h_scroll(), list->get_v_scroll()) : Vector2i(); };
+        const Vector2i before = place();
+        if (list) list->ensure_control_visible(control);
+        step(); // in which a sheet may be filled anew
+        if (place() != before) play(0.3);
+    }
     // Scrolls to it first, and waits for what it opens.
     void tap(Control *control) {
         ASSERT_TRUE(control);
-        if (ScrollContainer *list = list_around(control)) list->ensure_control_visible(control);
         const Held<Control> still = control;
-        step();
+        scroll_to(control);
         ASSERT_TRUE(still) << "its panel was filled anew";
         tap_at(middle_of(control));
         play(ENTRANCE_S);
@@ -73,8 +84,7 @@ protected:
         SCOPED_TRACE(text_of(button_text));
         Button *found = button(button_text);
         ASSERT_TRUE(found);
-        if (ScrollContainer *list = list_around(found)) list->ensure_control_visible(found);
-        step(); // in which a sheet may be filled anew
+        scroll_to(found);
         ASSERT_TRUE(found = button(button_text));
         tap_at(middle_of(found));
         play(ENTRANCE_S);

@@ -161,6 +161,25 @@ TEST_F(Talking, typed_lines_and_quick_replies_go_to_the_conversation_that_is_sho
     EXPECT_EQ(text_of(field()->get_text()), "hi");
 }
 
+TEST_F(Talking, a_tap_that_stops_the_row_of_quick_replies_says_none) {
+    host_bob();
+    tap(team().chat_button);
+    ScrollContainer *row = list_around(find("trade"));
+    const Vector2 at = middle_of(row);
+    touch(at + Vector2(200, 0), true);
+    for (const float x : {160, 120, 80, 40}) drag_to(at + Vector2(x, 0));
+    touch(at + Vector2(40, 0), false);
+    step();
+    EXPECT_GT(row->get_h_scroll(), 0);
+    for (const int said : {0, 1}) {
+        tap_at(middle_of(std::ranges::min(visible_in<Button>(row), {}, [&](const Button *reply) {
+            return middle_of(reply).distance_to(at); // between two of them, a tap would say nothing either
+        })));
+        EXPECT_EQ(sent(bob, "chat").size(), said);
+        play(0.3);
+    }
+}
+
 TEST_F(Talking, a_long_talk_keeps_its_last_line_in_view_and_piles_nothing_up) {
     join_room();
     team().show_chat("");
