@@ -27,6 +27,8 @@ constexpr const char *FARM_STANDS = "SOWBROOK BOT ", *NOT_SAVED = "the old save 
 struct Scene {
     const char *name, *disk = ""; // "": the machine's own
     const char *farm = "";        // switches that make it
+
+    friend void PrintTo(const Scene &scene, std::ostream *out) { *out << scene.name; }
 };
 constexpr const char *GROWN = " --stage=600";
 
@@ -147,7 +149,7 @@ TEST_P(SuddenEnd, loses_no_farm) {
     printf("%4zu purchases on the way\n", bought);
 }
 
-std::string name_of(const ::testing::TestParamInfo<Scene> &scene) { return scene.param.name; }
+const ::testing::PrintToStringParamName name_of;
 
 INSTANTIATE_TEST_SUITE_P(Kill, SuddenEnd, ::testing::Values(Scene{"young"}, Scene{"grown", "", GROWN}), name_of);
 INSTANTIATE_TEST_SUITE_P(PowerCut, SuddenEnd,

@@ -219,6 +219,13 @@ TEST_F(NodeTest, add_child_finishes_everything_and_ready_comes_once) {
     EXPECT_NE(errors_of([&] { root->add_child(branch); }).find("busy"), std::string::npos);
     frame();
     EXPECT_EQ(branch->get_child_count(), 2);
+
+    Node *late = memnew(Node); // nor while one leaves
+    eager->on_exit = [&] { branch->add_child(late); };
+    EXPECT_NE(errors_of([&] { branch->remove_child(eager); }).find("busy"), std::string::npos);
+    EXPECT_EQ(branch->get_child_count(), 1);
+    memdelete(late);
+    memdelete(eager);
 }
 
 TEST_F(NodeTest, start_enters_all_before_the_first_is_ready) {

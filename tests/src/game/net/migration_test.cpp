@@ -765,6 +765,8 @@ struct Stale {
     int64_t age_s;
     const char *key;
     bool is_flag;
+
+    friend void PrintTo(const Stale &stale, std::ostream *out) { *out << stale.name; }
 };
 class StaleRejoin : public Rejoin, public ::testing::WithParamInterface<Stale> {};
 
@@ -777,6 +779,6 @@ INSTANTIATE_TEST_SUITE_P(, StaleRejoin,
                          ::testing::Values(Stale{"too_old", 7300, "", false}, Stale{"from_the_future", -100, "", false},
                                            Stale{"over_a_hotspot", 10, "phone", true},
                                            Stale{"of_a_deleted_farm", 10, "farm", false}),
-                         [](const auto &info) { return info.param.name; });
+                         ::testing::PrintToStringParamName());
 
 } // namespace

@@ -45,11 +45,14 @@ TEST_F(Diner, has_the_word_tips_above_their_sum) {
     open(1, 0);
     diner->cash->add_money(3000, BESIDE, 1);
     const Vector3 up = world->camera->get_basis().get_column(1);
+    int words = 0;
     for (const Variant &node : world->find_children("*", "Label3D", true, false)) {
         const Label3D *word = vcast<Label3D>(node);
         if (word->get_text() != "TIPS") continue;
+        words++;
         EXPECT_GT(up.dot(word->get_global_position() - diner->cash->sign->get_global_position()), 0.44f);
     }
+    EXPECT_EQ(words, 1);
 }
 
 TEST_F(Diner, is_paid_and_tipped_by_the_mood_of_a_guest_whom_the_player_serves) {
