@@ -1,5 +1,4 @@
 #include "tools/pace/pace.h"
-#include "engine/core/inside.h"
 
 #include "src/game/farm_data.h"
 #include "src/texts.h"
@@ -64,7 +63,7 @@ public:
                     {index.at(req.substr(0, split)), split == req.npos ? 1 : std::stoi(req.substr(split + 1))});
             }
         }
-        for (const auto &e : engine::entries(FarmData::PRICE())) price[text(e.key)] = e.value;
+        for (const String good : FarmData::PRICE().keys()) price[text(good)] = FarmData::PRICE()[good];
     }
 
     static std::string text(const Variant &value) { return String(value).utf8().get_data(); }
@@ -82,7 +81,8 @@ public:
         for (const Variant &cost : Array(record["costs"])) node.costs.push_back(cost);
         node.kinds = texts(record.get("products", record.get("kinds", Array())));
         if (node.kinds.empty() && !node.product.empty()) node.kinds = {node.product};
-        for (const auto &e : engine::entries(record.get("recipe", Dictionary()))) node.recipe[text(e.key)] = e.value;
+        const Dictionary recipe = record.get("recipe", Dictionary());
+        for (const String good : recipe.keys()) node.recipe[text(good)] = recipe[good];
         node.yield = record.get("yield", 1);
         node.land_level = FarmData::land_level(record["id"]);
         index[node.id] = int(nodes.size());
@@ -313,8 +313,7 @@ struct Market {
     std::map<std::string, int> sites_of;                    // by area
 
     explicit Market(Farm &farm) : farm(farm) {
-        for (const auto &e : engine::entries(FarmData::EXTRAS())) {
-            const Array row = e.value;
+        for (const Array row : FarmData::EXTRAS().values()) {
             if (row[1] == "field") continue;
             types.push_back({Farm::text(row[4]), Farm::text(row[3])});
         }

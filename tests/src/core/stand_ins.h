@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/core/inside.h"
 #include "engine/core/registration.h"
 #include "engine/core/startup.h"
 #include "src/farm_animals.h"
@@ -262,7 +261,7 @@ public:
         made++;
         String taste = flavor(true);
         Dictionary needs = taste.is_empty() ? recipe : Dictionary(flavors[taste]);
-        for (const auto &need : engine::entries(needs)) input->drop(need.key, need.value);
+        for (const String kind : needs.keys()) input->drop(kind, needs[kind]);
         if (by_worker)
             meat_pending++;
         else

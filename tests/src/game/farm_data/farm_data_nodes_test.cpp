@@ -1,4 +1,3 @@
-#include "engine/core/inside.h"
 #include "src/game/farm_data.h"
 #include "src/texts.h"
 
@@ -69,9 +68,8 @@ TEST(FarmData, EveryReferenceLeadsSomewhere) {
         if (node.has("crop")) goods.push_back(node["crop"]);
         for (const Variant &kind : goods) EXPECT_TRUE(good(kind)) << text(kind);
     }
-    for (const auto &type : engine::entries(FarmData::EXTRAS())) {
-        const Array row = type.value;
-        EXPECT_TRUE(known(row[4])) << text(type.key);
+    for (const Array row : FarmData::EXTRAS().values()) {
+        EXPECT_TRUE(known(row[4])) << text(row[0]);
         EXPECT_FALSE(FarmData::region(row[3]).is_empty());
     }
 }

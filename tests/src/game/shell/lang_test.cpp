@@ -1,4 +1,3 @@
-#include "engine/core/inside.h"
 #include "src/game/farm_data.h"
 #include "src/game/lang.h"
 #include "src/game/loading.h"
@@ -21,6 +20,9 @@ std::string shown(const String &text) {
         text.replace(String::chr(0x2066), "[").replace(String::chr(0x2069), "]").replace(String::chr(0x200F), ""));
 }
 std::string translated(const char *text) { return shown(Lang::t(text)); }
+bool holds(const String &text, char32_t first, char32_t last) {
+    return std::any_of(text.ptr(), text.ptr() + text.length(), [&](char32_t c) { return c >= first && c <= last; });
+}
 
 class LangTest : public SceneTest {
 protected:
@@ -131,9 +133,6 @@ TEST_F(LangTest, EveryRowIsSound) {
         }
         return arabic;
     };
-    const auto holds = [](const String &text, char32_t first, char32_t last) {
-        return std::ranges::any_of(engine::view(text), [&](char32_t c) { return c >= first && c <= last; });
-    };
 
     std::set<std::string> keys;
     const auto check = [&](const String &english, const String &arabic) {
@@ -156,19 +155,18 @@ TEST_F(LangTest, NothingOnTheFirstScreensStaysEnglish) {
                               "A GIFT IS WAITING FOR YOU", "LOADING 77%", "NEW VERSION 1.2", "YOU HAVE 1.1");
     texts.append_array(UI::ICONS().keys());
     texts.append_array(Loading::TIPS());
-    for (const auto &good : engine::entries(FarmData::PRICE())) texts.push_back(Net::gift_what(good.key, 1));
-    for (const auto &animal : engine::entries(World::ANIMAL_NAMES()))
-        texts.push_back(Net::gift_what("a:" + String(animal.key), 1));
-    for (const auto &outfit : engine::entries(Wardrobe::OUTFITS())) {
-        texts.push_back(Dictionary(outfit.value)["name"]);
-        texts.push_back(Wardrobe::bonus_text(outfit.key));
+    for (const String good : FarmData::PRICE().keys()) texts.push_back(Net::gift_what(good, 1));
+    for (const String animal : World::ANIMAL_NAMES().keys()) texts.push_back(Net::gift_what("a:" + animal, 1));
+    for (const String outfit : Wardrobe::OUTFITS().keys()) {
+        texts.push_back(Dictionary(Wardrobe::OUTFITS()[outfit])["name"]);
+        texts.push_back(Wardrobe::bonus_text(outfit));
     }
-    for (const auto &pet : engine::entries(Wardrobe::PETS()))
-        for (const char *key : {"name", "text"}) texts.push_back(Dictionary(pet.value)[key]);
+    for (const Dictionary pet : Wardrobe::PETS().values())
+        for (const char *key : {"name", "text"}) texts.push_back(pet[key]);
     for (int64_t i = 1; i < Wardrobe::CARTS().size(); i++) texts.push_back(Dictionary(Wardrobe::CARTS()[i])["name"]);
     for (const String text : texts) {
         const String arabic = Lang::t(text);
-        for (char32_t c : engine::view(arabic)) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
+        EXPECT_FALSE(holds(arabic, 'A', 'Z')) << text_of(text);
     }
 }
 
@@ -189,10 +187,10 @@ TEST_F(LangTest, EveryNameOfTheFarmStaysWholeInItsSentences) {
         if (kind == "land") check(title, {"NEW LAND: %s!", "YOU: BOUGHT NEW LAND: %s", "THE BANK TOOK %s!"});
         if (node.has("pad")) check(title, {"BUILT %s", "YOU: BUILT %s", "GO TO %s", "%s FASTER!"});
     }
-    for (const auto &extra : engine::entries(FarmData::EXTRAS())) check(Array(extra.value)[0], {"%s BUILT!"});
+    for (const Array extra : FarmData::EXTRAS().values()) check(extra[0], {"%s BUILT!"});
     for (const Dictionary area : FarmData::REGIONS()) check(area["title"], {"%s  2/5"});
-    for (const auto &good : engine::entries(FarmData::PRICE()))
-        check(TraderMarket::name_of(good.key), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGGS"});
+    for (const String good : FarmData::PRICE().keys())
+        check(TraderMarket::name_of(good), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGGS"});
 }
 
 TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {

@@ -1,4 +1,3 @@
-#include "engine/core/inside.h"
 #include "src/game/avatar_view.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/icon_models.h"
@@ -81,8 +80,7 @@ void add_buttons(Node *parent) {
 
     HFlowContainer *icons = put_row(parent, 8);
     Dictionary shown;
-    for (const auto &entry : engine::entries(UI::ICONS())) {
-        const String name = entry.value;
+    for (const String name : UI::ICONS().values()) {
         if (shown.has(name)) continue;
         shown[name] = true;
         Button *button = UI::button("", Color("1e88e5"), 34, Vector2(66, 66));

@@ -1,4 +1,3 @@
-#include "engine/core/inside.h"
 #include "tests/src/game/ui_fixture.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -23,8 +22,7 @@ TEST_F(UiKitTest, ButtonsFindTheirIconByLabel) {
         EXPECT_EQ(button->get_theme_constant("icon_max_width"), 31);
         EXPECT_EQ(button->get_theme_constant("h_separation"), 7);
     }
-    for (const auto &entry : engine::entries(UI::ICONS()))
-        EXPECT_TRUE(UI::icon(entry.value).is_valid()) << text_of(entry.key);
+    for (const String text : UI::ICONS().keys()) EXPECT_TRUE(UI::icon(UI::ICONS()[text]).is_valid()) << text_of(text);
 }
 
 TEST_F(UiKitTest, AMissingIconIsLookedForOnce) {
