@@ -1,5 +1,7 @@
 #pragma once
 
+#include <engine/render/global_parameters.h>
+
 #include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/variant/string_name.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -70,14 +72,6 @@ std::shared_ptr<const TranslatedShader> translate_shader(const godot::String &co
 // "Canvas" 2, "Globals" 3), and the material's samplers to the units from `first_unit` on.
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,
                       std::string &error, int first_unit = 0);
-
-// The values of "global uniform" variables, which all materials share. They are in the block "Globals" (binding 3);
-// `TranslatedShader::head` declares it if the shader uses any of them.
-void set_global_parameter(const godot::StringName &name, const godot::Variant &value);
-godot::Variant get_global_parameter(const godot::StringName &name); // nil: unknown
-void reset_global_parameters();                                     // back to the values that the project declares
-// Uploads what has changed and binds the block.
-void bind_global_parameters();
 
 // The uniform values of one material, in the layout of its shader's uniform block. Sent to the driver only when they
 // have changed.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/render/gl_context.h"
-#include "engine/render/shader_compiler.h"
+#include "engine/render/global_parameters.h"
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/icons.h"

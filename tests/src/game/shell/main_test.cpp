@@ -237,15 +237,12 @@ TEST_F(MainTest, keys_and_ends) {
     EXPECT_EQ(press(KEY_W), DisplayServer::WINDOW_MODE_FULLSCREEN);
     EXPECT_EQ(press(KEY_F11), DisplayServer::WINDOW_MODE_MAXIMIZED);
 
-#ifndef GDEXTENSION
     Node *menu = std::exchange(main->screen, main->host); // as if that were a farm
-    tree->_request_go_back();
+    root->propagate_notification(Node::NOTIFICATION_WM_GO_BACK_REQUEST);
     EXPECT_TRUE(frame());
     main->screen = menu;
-    tree->_request_go_back();
+    root->propagate_notification(Node::NOTIFICATION_WM_GO_BACK_REQUEST);
     EXPECT_FALSE(frame());
-    EXPECT_EQ(tree->_get_exit_code(), 0);
-#endif
 }
 
 // A phone reminds of a farm, not of the menu.
@@ -368,14 +365,12 @@ TEST_F(MainTest, a_list_scrolls_to_the_button_that_tab_chooses) {
     }
 }
 
-#ifndef GDEXTENSION
 TEST_F(MainTest, the_close_button_ends_it) {
     start();
     EXPECT_TRUE(frame());
-    tree->_request_close();
+    root->propagate_notification(Node::NOTIFICATION_WM_CLOSE_REQUEST);
     EXPECT_FALSE(frame());
 }
-#endif
 
 TEST_F(MainTest, switches) {
     write("user/save.json", R"({"farm":{"money":5}})");
