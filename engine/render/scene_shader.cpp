@@ -201,7 +201,10 @@ void main() {
 		engine_add_lamp(i);
 	}
 #endif
-	vec3 color = EMISSION + ALBEDO * (AO * engine_ambient.rgb + DIFFUSE_LIGHT) + SPECULAR_LIGHT;
+#ifndef ENGINE_NO_AMBIENT
+	DIFFUSE_LIGHT += AO * engine_ambient.rgb;
+#endif
+	vec3 color = EMISSION + ALBEDO * DIFFUSE_LIGHT + SPECULAR_LIGHT;
 #endif
 #ifndef ENGINE_NO_FOG
 	if (engine_fog.w > 0.0) color = mix(engine_fog.rgb, color, exp(-engine_fog.w * length(engine_vertex)));
@@ -250,6 +253,7 @@ std::string SceneShader::fragment_text(ScenePass pass, SceneLighting lighting) c
     if (unshaded) head += "#define ENGINE_UNSHADED\n";
     if (cull == CULL_NONE) head += "#define ENGINE_TWO_SIDED\n";
     if (pass == ScenePass::WITHOUT_SHADOWS || text.has_mode("shadows_disabled")) head += "#define ENGINE_NO_SHADOWS\n";
+    if (text.has_mode("ambient_light_disabled")) head += "#define ENGINE_NO_AMBIENT\n";
     head += lighting == SceneLighting::ANY ? "#define ENGINE_ONE_SUN 0\n" : "#define ENGINE_ONE_SUN 1\n";
     if (lighting == SceneLighting::SUN_ALONE) head += "#define ENGINE_SUN_ALONE\n";
     if (lighting != SceneLighting::ANY || text.has_mode("fog_disabled")) head += "#define ENGINE_NO_FOG\n";

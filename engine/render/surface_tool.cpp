@@ -163,33 +163,23 @@ void SurfaceTool::append_from(const Ref<Mesh> &mesh, int surface, const Transfor
     if (!new_uvs.is_empty()) std::copy(new_uvs.begin(), new_uvs.end(), uvs.ptrw() + first);
     if (!new_uv2s.is_empty()) std::copy(new_uv2s.begin(), new_uv2s.end(), uv2s.ptrw() + first);
 
-    // Normals need the inverse transposed matrix; its scale doesn't matter, since they are normalized. Mirroring turns
-    // a part's triangles inside out, so the order of their corners is reversed below.
+    // Normals need the inverse transposed matrix; its scale doesn't matter, since they are normalized.
     const Basis &basis = transform.basis;
-    bool mirrored = basis.determinant() < 0;
     if (!new_normals.is_empty()) {
         Vector3 x = basis.get_column(0), y = basis.get_column(1), z = basis.get_column(2);
         Basis turn(y.cross(z), z.cross(x), x.cross(y));
-        if (mirrored) turn = turn * -1;
+        if (basis.determinant() < 0) turn = turn * -1;
         Vector3 *way = normals.ptrw() + first;
         for (const Vector3 &source : new_normals) *way++ = turn.xform(source).normalized();
     }
 
     if (!smooth_groups.empty()) smooth_groups.resize(size_t(first + count), smooth_group);
-    bool indexed = !new_indices.is_empty();
-    if (!indexed && indices.is_empty() && !mirrored) return;
-    // As soon as one part is indexed or mirrored, all parts need indices.
-    if (indices.is_empty() && first) {
-        indices.resize(first);
-        int32_t *index = indices.ptrw();
-        for (int32_t i = 0; i < int32_t(first); i++) *index++ = i;
-    }
-    int64_t first_index = indices.size(), index_count = indexed ? new_indices.size() : count;
-    indices.resize(first_index + index_count);
-    int32_t *index = indices.ptrw() + first_index;
-    for (int64_t i = 0; i < index_count; i++) index[i] = int32_t(first + (indexed ? new_indices.ptr()[i] : i));
-    if (mirrored)
-        for (int64_t i = 0; i + 2 < index_count; i += 3) std::swap(index[i + 1], index[i + 2]);
+    if (first && indices.is_empty() != new_indices.is_empty())
+        ERR_PRINT("Parts without indices aren't seen when they are merged with others that have some.");
+    int64_t corners = indices.size();
+    indices.resize(corners + new_indices.size());
+    int32_t *corner = indices.ptrw() + corners;
+    for (int32_t index : new_indices) *corner++ = int32_t(first) + index;
 }
 
 Array SurfaceTool::commit_to_arrays() const {

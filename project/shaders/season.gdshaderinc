@@ -32,7 +32,7 @@ vec3 soaked(vec3 colour, float wet) {
 }
 
 // Snow and rain on a model
-vec3 weathered(vec3 colour, float up, float snowy) {
-	float snow = farm_snow * snowy * smoothstep(0.45, 0.7, up);
+vec3 weathered(vec3 colour, float up, float settles) {
+	float snow = farm_snow * settles * smoothstep(0.45, 0.7, up);
 	return mix(soaked(colour, farm_wet * (0.35 + 0.5 * max(up, 0.0))), SNOW * 1.08, snow);
 }

@@ -3,7 +3,40 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/quad_mesh.hpp>
+#include <godot_cpp/classes/shader.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+#include <godot_cpp/classes/surface_tool.hpp>
 #include <godot_cpp/classes/viewport.hpp>
+
+// Two triangles, with or without indices
+static Ref<Mesh> card(bool indexed) {
+    Ref<SurfaceTool> tool;
+    tool.instantiate();
+    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
+    for (const Vector2 &at : {Vector2(0, 0), Vector2(0, 1), Vector2(1, 0), Vector2(1, 0), Vector2(0, 1), Vector2(1, 1)})
+        tool->add_vertex(Vector3(at.x, at.y, 0));
+    if (indexed) tool->index();
+    return tool->commit();
+}
+
+static PackedInt32Array merged(std::initializer_list<Ref<Mesh>> parts, float width = 1) {
+    Ref<SurfaceTool> tool;
+    tool.instantiate();
+    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
+    for (const Ref<Mesh> &part : parts) tool->append_from(part, 0, Transform3D(Basis::from_scale({width, 1, 1})));
+    return tool->commit()->surface_get_arrays(0)[Mesh::ARRAY_INDEX];
+}
+
+static Shader::Mode compiled(const char *code) {
+    Ref<Shader> shader;
+    shader.instantiate();
+    shader->set_code(String("shader_type spatial;") + code);
+    Ref<ShaderMaterial> paint;
+    paint.instantiate();
+    paint->set_shader(shader);
+    return shader->get_mode();
+}
 
 Questions ask_places(Node *here) {
     about("Turned and scaled parents");
@@ -69,5 +102,23 @@ Questions ask_places(Node *here) {
     ASK((eggs->set_instance_transform(2, Transform3D()), eggs->get_instance_count()));
     ASK((eggs->set_visible_instance_count(1), eggs->get_visible_instance_count()));
     ASK((eggs->set_instance_count(3), eggs->get_visible_instance_count()));
+
+    about("Merged meshes");
+    const Ref<Mesh> loose = card(false);
+    Ref<QuadMesh> indexed;
+    indexed.instantiate();
+    ASK(card(true)->surface_get_arrays(0)[Mesh::ARRAY_INDEX].get_type() == Variant::PACKED_INT32_ARRAY);
+    ASK(merged({indexed, indexed}));
+    ASK(merged({indexed}, -1));
+    ASK(merged({loose, loose}));
+    ASK_RESULT(merged({indexed, loose})); // the loose one isn't drawn, of which only our layer tells
+    ASK_RESULT(merged({loose, indexed}));
+
+    about("Names in shaders");
+    ASK(compiled("uniform float a; float half_of(float b) { return b / 2.0; }"));
+    ASK(compiled("uniform float a; float half_of(float a) { return a / 2.0; }"));
+    ASK(compiled("uniform float a; float half_of(float b) { float a = b; return a / 2.0; }"));
+    ASK_DIFFERS("0, and an error", "Godot reads the uniform in place of the parameter",
+                compiled("float half_of(float a) { return a / 2.0; } uniform float a;"));
     co_return;
 }

@@ -300,38 +300,26 @@ TEST(SurfaceTools, AppendKeepsPartsRight) {
     } cases[] = {
         {"moved", Transform3D(Basis(), Vector3(1, 2, 3))},
         {"squashed and turned", Transform3D(Basis::from_euler(Vector3(0.3f, 1, 0)) * Basis::from_scale({3, 0.2f, 1}))},
-        {"mirrored", Transform3D(Basis::from_scale(Vector3(-1, 2, 1)))},
     };
     Ref<PrimitiveMesh> ball = made<SphereMesh>({{"radial_segments", 12}, {"rings", 6}});
-    Ref<ArrayMesh> loose = begun()->commit();
-    Array red = quad(1, 1, Color(1, 0, 0));
-    MeshData corners(red);
-    for (int slot : {Mesh::ARRAY_VERTEX, Mesh::ARRAY_NORMAL}) { // as consecutive triangles
-        PackedVector3Array from = red[slot], to;
-        for (int32_t i : corners.indices) to.push_back(from[i]);
-        red[slot] = to;
-    }
-    red[Mesh::ARRAY_COLOR] = PackedColorArray(
-        {Color(1, 0, 0), Color(1, 0, 0), Color(1, 0, 0), Color(1, 0, 0), Color(1, 0, 0), Color(1, 0, 0)});
-    red[Mesh::ARRAY_TEX_UV] = red[Mesh::ARRAY_INDEX] = Variant();
-    loose->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, red);
+    Ref<ArrayMesh> card = begun()->commit();
+    card->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, quad(1, 1, Color(1, 0, 0)));
 
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
         Ref<SurfaceTool> tool = begun();
-        tool->append_from(loose, 0, c.place); // without indices, then with some, then without
-        tool->append_from(ball, 0, c.place);
-        tool->append_from(loose, 0, c.place);
+        for (const Ref<Mesh> &part : {Ref<Mesh>(card), Ref<Mesh>(ball), Ref<Mesh>(card)})
+            tool->append_from(part, 0, c.place);
         Ref<ArrayMesh> merged = tool->commit();
         MeshData data(merged->surface_get_arrays(0)), source(ball->get_mesh_arrays());
-        ASSERT_EQ(data.places.size(), source.places.size() + 12);
+        ASSERT_EQ(data.places.size(), source.places.size() + 8);
         ASSERT_EQ(data.indices.size(), source.indices.size() + 12);
         PackedColorArray colors = merged->surface_get_arrays(0)[Mesh::ARRAY_COLOR];
         EXPECT_EQ(colors[0], Color(1, 0, 0));
-        EXPECT_EQ(colors[8], Color(1, 1, 1));
+        EXPECT_EQ(colors[4], Color(1, 1, 1));
         EXPECT_EQ(colors[colors.size() - 1], Color(1, 0, 0));
         for (int64_t i = 0; i < source.places.size(); i++)
-            EXPECT_EQ(data.places[i + 6], c.place.xform(source.places[i]));
+            EXPECT_EQ(data.places[i + 4], c.place.xform(source.places[i]));
         for (int64_t i = 0; i < data.indices.size(); i += 3)
             for (int corner = 0; corner < 3; corner++) {
                 Vector3 normal = data.normals[data.indices[i + corner]];

@@ -208,6 +208,7 @@ TEST(ShadingLanguage, NamesTheLineOfAFault) {
         {"shader_type spatial;\nuniform float a = sin(1.0);", ":2: "},
         {"shader_type spatial;\nuniform vec3 a = vec3(1.0, 2.0);", ":2: the default doesn't fit"},
         {"shader_type spatial;\nuniform float a;\nuniform vec2 a;", ":3: the uniform \"a\" is there twice"},
+        {"shader_type spatial;\nfloat f(float a) { return a; }\nuniform float a;", ":2: \"a\" is the name of a uniform"},
         {"shader_type spatial;\nvoid fragment() {\n if (true) {\n}", ":2: no \"}\""},
         {"shader_type spatial;\n#include \"res://nowhere.gdshaderinc\"", ":2: no file"},
         {"shader_type spatial;\n#define A 1", ":2: only #include"},
