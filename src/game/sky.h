@@ -96,7 +96,7 @@ private:
 
     float push_in = 0;               // until the seasons' weights are next sent to the shaders
     float owl_in = 20, crow_in = 30; // real seconds until the next owl or crow calls
-    std::array<Vector3, 3> graded;   // key, shade and rim colours as last sent to the shaders
+    std::array<Vector3, 4> graded;   // the colours of the light as last sent to the shaders
     void _apply();
     void _grade(const Color &background);
     void _ground_tick(float dt);
