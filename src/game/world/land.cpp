@@ -26,6 +26,7 @@
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace measures;
@@ -65,7 +66,9 @@ Array World::borders() {
 static Node3D *make_cover(Node3D *farm, float x, float y, const Color &tint) {
     Ref<StandardMaterial3D> glass;
     glass.instantiate();
-    glass->set_albedo(tint);
+    // OpenGL mixes colours in sRGB, where a dark pane takes away more light.
+    const bool is_opengl = RenderingServer::get_singleton()->get_current_rendering_method() == "gl_compatibility";
+    glass->set_albedo(Color(tint, tint.a * (is_opengl ? .6f : 1)));
     glass->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
     glass->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
     glass->set_render_priority(-2); // drawn before its own lettering, from whichever side the camera looks
