@@ -242,9 +242,7 @@ void TitleScene::_env() {
     air.instantiate();
     air->set_background(Environment::BG_SKY);
     air->set_sky(sky);
-    air->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
-    air->set_ambient_light_color(Color("f3e9da"));
-    air->set_ambient_light_energy(.38f);
+    air->set_ambient_source(Environment::AMBIENT_SOURCE_DISABLED);
     air->set_tonemapper(Environment::TONE_MAPPER_LINEAR);
     WorldEnvironment *environment = memnew(WorldEnvironment);
     environment->set_environment(air);

@@ -66,7 +66,7 @@ Array World::borders() {
 static Node3D *make_cover(Node3D *farm, float x, float y, const Color &tint) {
     Ref<StandardMaterial3D> glass;
     glass.instantiate();
-    // OpenGL mixes colours in sRGB, where a dark pane takes away more light.
+    // Godot's OpenGL renderer mixes colours in sRGB, where a dark pane takes away more light.
     const bool is_opengl = RenderingServer::get_singleton()->get_current_rendering_method() == "gl_compatibility";
     glass->set_albedo(Color(tint, tint.a * (is_opengl ? .6f : 1)));
     glass->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);

@@ -151,12 +151,13 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
     EXPECT_TRUE(lit.r > lit.g && lit.g > lit.b) << "amber: " << lit;
 }
 
-// Godot's OpenGL renderer adds the sun's light to what is there already, in sRGB. So without a sun there must be nothing.
+// Godot's OpenGL renderer adds the sun's light, in sRGB, to what is there already. So that must be nothing.
 TEST_F(Shaders, without_the_sun_everything_is_black) {
     farm->environment->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
     farm->environment->set_ambient_light_color(Color(1, 1, 1));
     sun->hide();
-    for (const char *name : {"farm", "paint", "person", "animal", "ground", "ground_wet", "tuft", "tree", "water", "lake"}) {
+    for (const char *name :
+         {"farm", "paint", "person", "animal", "ground", "ground_wet", "tuft", "tree", "water", "lake"}) {
         lay(Color(1, 1, 1), material(name));
         farm->draw();
         EXPECT_TRUE(in_sun().near({0, 0, 0}, 0)) << name << ": " << in_sun();

@@ -43,8 +43,7 @@ public:
     // length; mirroring turns the faces inside out.
     void append_from(const Ref<Mesh> &mesh, int surface, const Transform3D &transform);
 
-    // Adds the surface to the mesh, with indices only if there are any. Adds nothing if
-    // there are no vertices.
+    // Adds the surface to the mesh. Adds nothing if there are no vertices.
     Ref<ArrayMesh> commit(const Ref<ArrayMesh> &existing = Ref<ArrayMesh>(), uint64_t flags = 0);
     Array commit_to_arrays() const;
 };
