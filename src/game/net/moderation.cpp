@@ -1,5 +1,7 @@
 #include "src/game/net.h"
 
+#include "src/game/record.h"
+#include "src/game/save.h"
 #include "src/game/voice.h"
 
 // ---- The host's tools
@@ -33,6 +35,7 @@ void Net::_remove(const Array &tokens) {
         const int peer = _key_of_tok(token);
         if (!peer) continue;
         const String name = name_of(peer);
+        record::dictionary(Save::inst->net_last, "friends").erase(member(peer)["ip"]); // see next_game()
         _send(peer, "kicked");
         _remove_member(peer);
         _unlink_soon(peer);

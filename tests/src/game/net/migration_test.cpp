@@ -227,11 +227,11 @@ TEST_F(Migration, a_lonely_player_sees_a_friends_next_game_in_friends_and_joins_
     const struct {
         bool was_host, was_restarted;
         const char *next_host;
-        bool had_left, is_shown; // EVE is a stranger
+        bool had_left, is_shown; // EVE is a stranger, and BAD is removed as the last guest
     } cases[] = {
         {false, false, "ANN", false, true}, {false, false, "CAT", false, true}, {false, false, "CAT", true, false},
         {true, false, "CAT", false, true},  {true, false, "CAT", true, false},  {true, false, "EVE", false, false},
-        {true, true, "EVE", false, false},  {true, true, "CAT", false, true},
+        {true, true, "EVE", false, false},  {true, true, "CAT", false, true},   {true, false, "BAD", false, false},
     };
     int games = 0;
     for (const auto &[was_host, was_restarted, next_host, had_left, is_shown] : cases) {
@@ -242,6 +242,12 @@ TEST_F(Migration, a_lonely_player_sees_a_friends_next_game_in_friends_and_joins_
             admit("DAN");
             play(2.5);
             if (had_left) receive(cat, "bye");
+            if (next_host == String("BAD")) {
+                receive(id_of("DAN"), "bye");
+                unlink(id_of("DAN"));
+                play(2.5);
+                net->kick(cat);
+            }
             unlink(cat);
             play(2.5);
             for (const int peer : net->room()) unlink(peer);
