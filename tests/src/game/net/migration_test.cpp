@@ -290,6 +290,7 @@ TEST_F(Migration, who_learns_where_the_room_goes_on_returns_though_a_friend_host
     cat->set_dest_address("127.0.0.1", searchers_port);
     join_with_successor(false);
     net->member(CAT)["ip"] = OTHER(1);
+    play(2.5);
     unlink(HOST);
     for (int i = 0; i < 5; i++) {
         cat->put_packet(String("SB_HOST|6|CAT|2|another").to_utf8_buffer());
