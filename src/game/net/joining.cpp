@@ -364,6 +364,7 @@ void Net::_let_in_or_ask(int peer, const Dictionary &message) {
     }
     if (now() < float(unwanted.get(request["ip"], 0))) return decline_join(peer, DECLINED);
     pending[peer] = request;
+    found.erase(request["ip"]); // if they were hosting, that game has ended
     emit_signal("join_requested", peer, name);
     _changed();
     if (auto_accept) after(this, AUTO_ACCEPT_AFTER_S, [this, peer] { accept_join(peer); });
