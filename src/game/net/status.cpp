@@ -185,6 +185,7 @@ void Net::_tell_sales() {
 void Net::_misc() {
     if (is_host()) _tend_members();
     _remember();
+    if (!world) Save::inst->save_data(); // otherwise, the farm saves regularly
     _resend_awaits();
     _resend_gifts();
     _resend_farm_req();
