@@ -19,6 +19,8 @@ PhonePlugin *PhonePlugin::install() {
     return plugin;
 }
 
+PhonePlugin::~PhonePlugin() { Engine::get_singleton()->unregister_singleton("Plowlink"); }
+
 void PhonePlugin::_bind_methods() {
     ClassDB::bind_method(D_METHOD("canHost"), &PhonePlugin::can_host);
     ClassDB::bind_method(D_METHOD("canJoin"), &PhonePlugin::can_join);

@@ -39,6 +39,7 @@ public:
 
     // Creates a plugin and registers it under the name by which the game looks for it. The caller deletes it.
     static PhonePlugin *install();
+    ~PhonePlugin() override;
 };
 
 } // namespace engine

@@ -12,7 +12,6 @@
 #include "tests/src/game/room_fixture.h"
 #include "tests/src/game/touch_fixture.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
@@ -607,7 +606,6 @@ protected:
     }
     void TearDown() override {
         hud()._clear_overlay(); // the sheet asks the phone what it can do
-        Engine::get_singleton()->unregister_singleton("Plowlink");
         memdelete(phone);
         Friends::TearDown();
     }
