@@ -88,6 +88,7 @@ TEST(Project, settings) {
         {"rendering", "anti_aliasing/quality/msaa_3d", "2"},
         {"audio", "driver/enable_input", "true"},
         {"gui", "theme/custom_font", "\"res://assets/fonts/NotoSans-Black.ttf\""}, // else Godot searches the system's
+        {"gui", "timers/tooltip_delay_sec.mobile", "86400.0"}, // else a tap's tooltip covers the buttons beside it
         {"debug", "file_logging/enable_file_logging", "true"},
         {"shader_globals", "farm_wet", R"({"type": "float","value": 0.0})"},
         {"shader_globals", "farm_spring", R"({"type": "float","value": 1.0})"},
