@@ -173,13 +173,8 @@ String OS::get_name() const { return "Linux"; }
 String OS::get_version() const { return text_of(entry_of("/etc/os-release", "VERSION_ID", '=')); }
 
 String OS::get_locale() const {
-    for (const char *name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
-        std::string value = environment(name);
-        value = value.substr(0, value.find_first_of(".@"));
-        if (value == "C" || value == "POSIX") return "en_US";
-        if (!value.empty()) return text_of(value);
-    }
-    return "en_US";
+    const std::string value = environment("LANG");
+    return value.empty() ? "en" : text_of(value.substr(0, value.find('.')));
 }
 String OS::get_locale_language() const { return get_locale().get_slice("_", 0); }
 

@@ -151,11 +151,12 @@ class TransferThread {
     void finish(Running &one, CURLcode code) {
         Transfer &transfer = *one.transfer;
         transfer.result = one.too_long ? int(HTTPRequest::RESULT_BODY_SIZE_LIMIT_EXCEEDED) : result_of(code);
-        if (transfer.result == HTTPRequest::RESULT_SUCCESS) {
+        if (transfer.result == HTTPRequest::RESULT_SUCCESS || one.too_long) {
             long status = 0;
             curl_easy_getinfo(one.easy, CURLINFO_RESPONSE_CODE, &status);
             transfer.code = int(status);
-        } else {
+        }
+        if (transfer.result != HTTPRequest::RESULT_SUCCESS) {
             transfer.answer_headers.clear();
             transfer.answer.clear();
         }

@@ -206,7 +206,7 @@ TEST_F(HttpTest, Results) {
         {url("/cut"), HTTPRequest::RESULT_CHUNKED_BODY_SIZE_MISMATCH, 0, ""},
         {url("/nothing"), HTTPRequest::RESULT_NO_RESPONSE, 0, ""},
         {url("/badly_packed"), HTTPRequest::RESULT_BODY_DECOMPRESS_FAILED, 0, ""},
-        {url("/endless"), HTTPRequest::RESULT_BODY_SIZE_LIMIT_EXCEEDED, 0, ""},
+        {url("/endless"), HTTPRequest::RESULT_BODY_SIZE_LIMIT_EXCEEDED, 200, ""},
         {url("/echo", "https"), HTTPRequest::RESULT_TLS_HANDSHAKE_ERROR, 0, ""},
         {nobody.c_str(), HTTPRequest::RESULT_CANT_CONNECT, 0, ""},
         {"http://unknown.test/", HTTPRequest::RESULT_CANT_RESOLVE, 0, ""},

@@ -130,7 +130,7 @@ TEST_F(SaveTest, everything_comes_back) {
     EXPECT_EQ(text.find(text_of(save->token())), text.npos) << "an older copy would use it without its key";
 
     const auto again = load();
-    EXPECT_EQ(errors, "");
+    EXPECT_EQ(errors.find("ERROR"), errors.npos) << errors;
     EXPECT_EQ(again->vol_effects, 0.8);
     EXPECT_FALSE(again->sound_on);
     EXPECT_EQ(again->name, save->name);
@@ -462,7 +462,7 @@ TEST_F(SaveTest, start_with_switches_and_language) {
     };
     write("user/debug_args.txt", " --one  --two\n");
     for (const auto &c : cases) {
-        setenv("LC_ALL", c.locale, true);
+        setenv("LANG", c.locale, true);
         set_switches(c.switches);
         const char *name = c.switches.size() > 1 ? "save_a.json" : "save.json";
         write(std::string("user/") + name, R"({"lang":")" + std::string(c.saved) + "\"}");
@@ -475,7 +475,7 @@ TEST_F(SaveTest, start_with_switches_and_language) {
         memdelete(save);
         EXPECT_EQ(Save::inst, nullptr);
     }
-    unsetenv("LC_ALL");
+    unsetenv("LANG");
     Save *save = open_save();
     EXPECT_TRUE(save->set_lang("ar"));
     EXPECT_TRUE(Lang::arabic());

@@ -57,7 +57,7 @@ TEST_F(UpdaterTest, asks_the_service) {
         {service.address() + "/broken", "UPDATE bad answer: carry on", ""},
         {service.address() + "/endless", "UPDATE bad answer: carry on", ""},
         {service.address() + "/dense", "UPDATE bad answer: carry on", ""},
-        {service.address() + "/huge", "UPDATE no answer (result 7, http 0): carry on", ""},
+        {service.address() + "/huge", "UPDATE no answer (result 7, http 200): carry on", ""},
         {service.address() + "/missing", "UPDATE no answer (result 0, http 404): carry on", ""},
         {nowhere, "UPDATE no answer (result 2, http 0): carry on", ""},
         {"", "UPDATE check skipped (no request)", ""},
