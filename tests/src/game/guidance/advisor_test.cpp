@@ -110,7 +110,7 @@ protected:
         EXPECT_EQ(text_of(press_fix(fix)), "GO") << text_of(fix);
         EXPECT_EQ(world->money, before) << text_of(fix);
         step();
-        EXPECT_TRUE(world->hud->overlay_free());
+        EXPECT_TRUE(world->hud->overlay_free()) << text_of(fix);
         EXPECT_LT(ground_distance(world->player->get_position(), place), 6) << text_of(fix);
     }
 
@@ -228,7 +228,7 @@ TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
 }
 
 TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_nearly_there) {
-    build(farm_with({{"land_food", 1}}, 6000));
+    build(farm_with({{"land_food", 1}}, 6000), {"--calm"}); // nobody welcomes him back after the time that is skipped
     scan_for(70);
     EXPECT_TRUE(alert("homes").is_empty());
     world->money = RICH;

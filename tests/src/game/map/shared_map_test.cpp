@@ -290,7 +290,7 @@ TEST_F(Map, a_theme_is_the_same_every_time_and_keeps_off_the_roads) {
     for (const auto &[theme, draws] :
          {std::pair{"mountains", 10512}, {"desert", 5696}, {"city", 5800}, {"volcano", 8174}}) {
         SCOPED_TRACE(theme);
-        MapScenery *first = memnew(MapScenery), *second = memnew(MapScenery);
+        MapScenery *first = add<MapScenery>("First"), *second = add<MapScenery>("Second");
         for (MapScenery *scenery : {first, second}) scenery->theme(theme);
         EXPECT_TRUE(first->props == second->props && first->glowing == second->glowing);
         for (const MapParts &layer : {first->props, first->mounds})

@@ -40,6 +40,9 @@ protected:
             notes.clear();
             each_frame();
         }
+#ifdef GDEXTENSION
+        take_errors(); // Godot reports every broken packet
+#endif
     }
 };
 

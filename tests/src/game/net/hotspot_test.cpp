@@ -3,7 +3,6 @@
 #include "engine/program/phone_plugin.h"
 #include "tests/src/game/farm_fixture.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/image.hpp>
 
 namespace {
@@ -20,7 +19,6 @@ protected:
         hotspot = add<Hotspot>("Hotspot");
     }
     void TearDown() override {
-        Engine::get_singleton()->unregister_singleton("Plowlink");
         memdelete(phone);
         FarmTest::TearDown();
     }
@@ -62,7 +60,7 @@ TEST_F(Pairing, a_network_is_made_and_stops) {
 
     hotspot->host();
     hotspot->stop(); // before the phone has answered
-    play(1);
+    play(2);         // it first starts the network, then ends it
     EXPECT_TRUE(!hotspot->busy() && hotspot->why.is_empty());
 
     phone->failure = "LOCATION_OFF";

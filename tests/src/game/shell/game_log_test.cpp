@@ -27,7 +27,7 @@ TEST_F(GameLogTest, a_run) {
     ASSERT_EQ(header.size(), 14u);
     EXPECT_EQ(header[0], "===== Sowbrook started =====");
     EXPECT_PRED2(matches, header[1], "date: *-*-* *:*:*");
-    EXPECT_EQ(header[2].substr(0, 10), "game: dev ");
+    EXPECT_PRED2(matches, header[2], "game: *  godot: *");
     EXPECT_PRED2(matches, header[5], "ram: * MB total, * MB free");
     EXPECT_EQ(header[13], "log dir: " + (folder / "user/logs").string());
 

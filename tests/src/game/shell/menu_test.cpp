@@ -60,7 +60,7 @@ protected:
     }
     Button *button(const char *text, int which = 0) const {
         for (Button *found : all<Button>("Button"))
-            if (found->get_text() == text && which-- == 0) return found;
+            if (text_of(found->get_text()) == text && which-- == 0) return found;
         return nullptr;
     }
     void press(const char *text, int which = 0) {
