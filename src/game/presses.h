@@ -44,8 +44,8 @@ private:
     static Presses *inst;
     // Sum of frame times. The engine caps each one, so a hang hardly counts: the player saw nothing new during it.
     double clock_s = 0;
-    // The click, touch or movement that causes whatever happens now. The engine frees it as soon as it has been
-    // handled. Never a key: Godot keeps the last one.
+    // The click or touch that causes whatever happens now. The engine frees it as soon as it has been handled. Never a
+    // key, a pad's button or a movement: Godot may keep the last one.
     Held<InputEvent> cause;
     struct {
         double at_s = -1;
@@ -54,7 +54,7 @@ private:
     } last;            // the last press that counted
     uint64_t held = 0; // the button being pressed, while the finger is down
     Vector2 down_at;   // where the finger came down
-    bool taps = false; // it is still down, and has hardly moved
+    bool taps = false; // it has hardly moved since
 
     bool _is_there(const Node *node) const;
     void _begin(Control *control, const Vector2 &at);

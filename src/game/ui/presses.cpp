@@ -138,7 +138,8 @@ void Presses::_input(const Ref<InputEvent> &event) {
     const auto *touch = Object::cast_to<InputEventScreenTouch>(event.ptr());
     const auto *key = Object::cast_to<InputEventKey>(event.ptr());
     if (click || touch) cause = event.ptr();
-    if (const auto *motion = Object::cast_to<InputEventMouseMotion>(event.ptr())) {
+    const auto *motion = Object::cast_to<InputEventMouseMotion>(event.ptr());
+    if (motion && motion->get_button_mask() & MOUSE_BUTTON_MASK_LEFT) {
         _follow(motion->get_position());
         // A hand trembles. Godot's lists would scroll by the first pixel, and take the press away from the button.
         if (taps) get_viewport()->set_input_as_handled();
@@ -158,5 +159,4 @@ void Presses::_input(const Ref<InputEvent> &event) {
     if (event->is_pressed()) return _begin(control, at);
     _follow(at);
     held = 0;
-    taps = false;
 }

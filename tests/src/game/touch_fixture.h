@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
@@ -39,6 +40,20 @@ protected:
         Ref<InputEventScreenDrag> event(memnew(InputEventScreenDrag));
         event->set_position(to);
         event->set_relative(to - std::exchange(finger_at, to));
+        send(event);
+    }
+    void move_mouse(const Vector2 &to, bool held = false) {
+        Ref<InputEventMouseMotion> event(memnew(InputEventMouseMotion));
+        event->set_position(to);
+        event->set_relative(to - std::exchange(finger_at, to));
+        event->set_button_mask(held ? MOUSE_BUTTON_MASK_LEFT : MouseButtonMask(0));
+        send(event);
+    }
+    void press_mouse(const Vector2 &at, bool pressed) {
+        Ref<InputEventMouseButton> event(memnew(InputEventMouseButton));
+        event->set_button_index(MOUSE_BUTTON_LEFT);
+        event->set_position(at);
+        event->set_pressed(pressed);
         send(event);
     }
     void tap_at(const Vector2 &at) {

@@ -3,6 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/presses.h"
 
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/v_scroll_bar.hpp>
 
@@ -47,9 +48,15 @@ ScrollContainer *scroll_box() {
     ScrollContainer *scroll = memnew(ScrollContainer);
     scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
     // After a flick, a list runs on. A tap that stops it, or comes just after its end, mustn't buy what lies there.
-    const Callable moved = fn(scroll, [scroll] { Presses::came(scroll, STANDS_STILL_S); });
-    for (const char *bar : {"get_h_scroll_bar", "get_v_scroll_bar"})
-        vcast<Object>(scroll->call(bar))->connect("value_changed", moved);
+    for (const char *name : {"get_h_scroll_bar", "get_v_scroll_bar"}) {
+        Range *bar = vcast<Range>(scroll->call(name));
+        const auto moved = [scroll, bar, end = 0.0]() mutable {
+            const double end_before = std::exchange(end, bar->get_max() - bar->get_page()); // it may just get shorter
+            const bool is_held = Input::get_singleton()->is_mouse_button_pressed(MOUSE_BUTTON_LEFT);
+            if (end == end_before && !is_held) Presses::came(scroll, STANDS_STILL_S);
+        };
+        bar->connect("value_changed", fn(scroll, moved));
+    }
     const std::pair<const char *, float> darkness[] = {
         {"scroll", 0.1f}, {"grabber", 0.25f}, {"grabber_highlight", 0.35f}, {"grabber_pressed", 0.45f}};
     for (const auto &[part, alpha] : darkness)

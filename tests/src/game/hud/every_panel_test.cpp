@@ -84,13 +84,6 @@ protected:
             << text_of(a.shown) << " and " << text_of(b.shown);
     }
 
-    void move_mouse(const Vector2 &to) {
-        Ref<InputEventMouseMotion> event(memnew(InputEventMouseMotion));
-        event->set_position(to);
-        event->set_relative(to - std::exchange(finger_at, to));
-        Input::get_singleton()->parse_input_event(event);
-        step();
-    }
     // One that the mouse can reach, with the mouse on it.
     Button *any_button(std::mt19937 &random) {
         for (int tries = 0; tries < 10; tries++) {
@@ -105,14 +98,10 @@ protected:
         return nullptr;
     }
     void press_as_people_do(const Vector2 &at, bool by_mouse) {
-        Ref<InputEventMouseButton> click(memnew(InputEventMouseButton));
-        click->set_button_index(MOUSE_BUTTON_LEFT);
-        click->set_position(at);
         for (const bool down : {true, false}) {
-            click->set_pressed(down);
-            by_mouse ? Input::get_singleton()->parse_input_event(click) : touch(at, down);
+            by_mouse ? press_mouse(at, down) : touch(at, down);
             for (const Vector2 &off : {Vector2(2, 3), Vector2(-3, 4), Vector2(5, 6)})
-                by_mouse || !down ? move_mouse(at + off) : drag_to(at + off);
+                by_mouse || !down ? move_mouse(at + off, down) : drag_to(at + off);
         }
     }
 
