@@ -229,10 +229,10 @@ TEST_F(SaveTest, a_file_that_only_root_may_read_is_kept) {
         write("user/save.json", R"({"farm":{"money":7}})");
         std::filesystem::permissions(user / "save.json", std::filesystem::perms::none);
         if (has_backup) write("user/save.json.bak", R"({"farm":{"money":6}})");
-        if (me == 0) { // may read everything, so somebody else plays
-            for (const auto &used : {folder, user}) ASSERT_EQ(chown(used.c_str(), NOBODY, NOBODY), 0);
-            if (seteuid(NOBODY) != 0) GTEST_SKIP() << "there is nobody else here";
-        }
+        if (me == 0 && // may read everything, so somebody else plays
+            (chown(folder.c_str(), NOBODY, NOBODY) != 0 || chown(user.c_str(), NOBODY, NOBODY) != 0 ||
+             seteuid(NOBODY) != 0))
+            GTEST_SKIP() << "there is nobody else here";
         const auto save = load();
         errors_of([&] { EXPECT_EQ(save->save_data(), has_backup); });
         ASSERT_EQ(seteuid(me), 0);
