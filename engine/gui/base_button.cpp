@@ -48,7 +48,7 @@ void BaseButton::_handle_input(const Ref<InputEvent> &event) {
         if (button->get_button_index() != MOUSE_BUTTON_LEFT) return;
         begins = button->is_pressed();
         ends = !begins && held;
-        pointer_over = _get_rect().has_point(button->get_position());
+        if (begins) pointer_over = true; // from then on, only movements tell, as in Godot
     } else if (auto *motion = cast_to<InputEventMouseMotion>(event.ptr())) {
         bool over = _get_rect().has_point(motion->get_position());
         if (held && over != pointer_over) queue_redraw();
