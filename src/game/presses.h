@@ -12,7 +12,8 @@ using namespace godot;
 
 // Decides which presses count. A press is a tap: a finger that moves is walking or scrolling, and presses nothing. The
 // second click of a double click does nothing if something else is there by then: another price, the next row or
-// question. Cards that open by themselves ignore presses for half a second. Everything else acts at once.
+// question. Cards that open and buttons that change by themselves ignore presses for half a second. Everything else
+// acts at once.
 //
 // Main creates this node. It sees every press before the controls do, so they need not ask whether a press counts.
 // Source: ui/presses.cpp.
@@ -28,6 +29,8 @@ public:
     // Marks rows or buttons that look alike but do different things, such as those of two guests with the same name, or
     // an on/off switch in its two states. `by` says which one it is.
     static void tell_apart(Control *part, const Variant &by);
+    // For rows that are filled anew: each button that does something else than the one in its place has come.
+    static void replaced(const Node *old_part, Node *new_part);
     static ScrollContainer *list_around(Node *node); // the list that the node scrolls with; null: none
 
     Presses();

@@ -18,7 +18,7 @@
 
 static constexpr double DOUBLE_CLICK_S = 0.4;
 static constexpr float BESIDE = 2 * Presses::TAP_TRAVEL; // a second tap this near may belong to a double tap
-static constexpr int ROW_DEPTH = 3;                      // how many levels of boxes are searched for a row's title
+static constexpr int ROW_DEPTH = 2, TITLE_DEPTH = 4;     // levels of boxes around a row's button, and around its title
 static const char *const TOLD_APART = "told_apart_by", *const SEEN = "seen_s";
 
 Presses *Presses::inst = nullptr;
@@ -65,7 +65,7 @@ static String without_digits(const String &text) {
 
 // A row's title: its first text that is longer than an initial or a number, without the digits. Later texts may change
 // as the farm works; other buttons and lists have titles of their own.
-static String title_in(const Node *box, int depth = ROW_DEPTH) {
+static String title_in(const Node *box, int depth = TITLE_DEPTH) {
     String title;
     for (int i = 0; i < box->get_child_count() && title.length() < 2; i++) {
         const Node *child = box->get_child(i);
@@ -91,6 +91,14 @@ static String words_on(const Control *control) {
         box = box->get_parent();
     }
     return words + title;
+}
+
+void Presses::replaced(const Node *old_part, Node *new_part) {
+    if (!old_part || words_on(Object::cast_to<Control>(old_part)) != words_on(Object::cast_to<Control>(new_part)))
+        return came(new_part);
+    new_part->set_meta(SEEN, old_part->get_meta(SEEN, 0));
+    for (int i = 0; i < new_part->get_child_count(); i++)
+        replaced(i < old_part->get_child_count() ? old_part->get_child(i) : nullptr, new_part->get_child(i));
 }
 
 // ---- The press

@@ -3,6 +3,7 @@
 #include "src/game/hotspot.h"
 #include "src/game/hud/friends/pieces.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/shared_map.h"
@@ -165,6 +166,7 @@ static void add_member_card(Hud &hud, int peer) {
         hud.refresh_panel();
     });
     HBoxContainer *actions = put(member, hbox(14));
+    Presses::tell_apart(actions, peer);
     for (const ButtonSpec &spec : {way_to(hud, peer), {"TRADE", TRADE, trade, !Net::inst->can_trade_with(peer)}})
         put(actions, wide(button(spec, 26, 80)));
 }

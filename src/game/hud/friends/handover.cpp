@@ -1,6 +1,7 @@
 #include "src/game/avatar_view.h"
 #include "src/game/hud/friends/pieces.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/record.h"
 
 using namespace friends;
@@ -40,9 +41,10 @@ static void add_candidate(Hud &hud, int peer, bool best) {
         hud.refresh_panel();
     });
     const String ping = Hud::_ping_text(peer);
-    Hud::_crow(white_card(hud), Net::inst->name_of(peer), best ? String(U"BEST CHOICE · ") + ping : ping,
-               best ? DONE_INK() : NOTE_INK(), {{"MAKE HOST", best ? GO : PLAIN, make_host}},
-               Hud::_room_avatar(peer, 72), true);
+    Presses::tell_apart(Hud::_crow(white_card(hud), Net::inst->name_of(peer),
+                                   best ? String(U"BEST CHOICE · ") + ping : ping, best ? DONE_INK() : NOTE_INK(),
+                                   {{"MAKE HOST", best ? GO : PLAIN, make_host}}, Hud::_room_avatar(peer, 72), true),
+                        peer);
 }
 
 void Hud::_fill_handover() {

@@ -52,8 +52,9 @@ static void add_game(Hud &hud, const String &address, const Dictionary &game) {
         Hud::_crow(card(hud, FULL), name, about, BAD_INK, {{"FULL", PLAIN, Callable(), true}},
                    Hud::_letter(name, FULL.edge, Color("bf360c"), 80, false), true);
     else
-        Hud::_crow(white_card(hud), name, about, NOTE_INK(), {join_button(hud, address)},
-                   Hud::_letter(name, BUSY.edge, Color("283593"), 80, false), true);
+        Presses::tell_apart(Hud::_crow(white_card(hud), name, about, NOTE_INK(), {join_button(hud, address)},
+                                       Hud::_letter(name, BUSY.edge, Color("283593"), 80, false), true),
+                            address);
 }
 
 static void add_address_row(Hud &hud) {

@@ -210,6 +210,22 @@ TEST_F(Friends, a_tap_for_a_game_that_has_just_ended_joins_no_other) {
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.2"});
 }
 
+TEST_F(Friends, a_tap_for_a_friend_who_has_just_left_visits_no_other) {
+    host_room();
+    const int leaves = admit("EVE 1"), stays = admit("EVE 2");
+    open();
+    play(1);
+    receive(leaves, "bye");
+    unlink(leaves);
+    play(0.3);
+    const Vector2 at = middle_of(button("VISIT"));
+    tap_at(at);
+    EXPECT_TRUE(sent(stays, "farm_req").is_empty());
+    play(0.5);
+    tap_at(at);
+    EXPECT_EQ(sent(stays, "farm_req").size(), 1);
+}
+
 // As on an Arabic keyboard, or copied from a message in which they stand between marks of direction.
 TEST_F(Friends, numbers_may_be_typed_in_any_digits) {
     for (const char *address : {"\u200e192.168.1.9\u200f", "\u2066192.168.1.9\u2069", "١٩٢.١٦٨.١.٩", "۱۹۲٫۱۶۸٫۱٫۹"}) {
@@ -296,6 +312,13 @@ TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) 
     }
     EXPECT_GT(rows.size(), 3);
     EXPECT_LE(rows.size(), 12);
+    // Whatever she says, the buttons stay alive.
+    for (const char *text : {"ACTIVITY", "PLAYERS 1", "VISIT"}) {
+        receive(eve, "act", D({{"t", vformat("NEWS BEFORE %s", text)}, {"l", 1}}));
+        play(0.3);
+        tap_at(middle_of(button(text)));
+    }
+    EXPECT_EQ(sent(eve, "farm_req").size(), 1);
 }
 
 TEST_F(Friends, a_phone_on_a_friends_network_joins_his_game_once) {
@@ -620,6 +643,7 @@ TEST_F(FriendsOnPhones, one_makes_a_network_and_shows_its_code_until_he_stops_ho
     tap("MAKE NETWORK + HOST");
     ASSERT_TRUE(play_until([&] { return shows("INVITE FRIENDS"); }));
     EXPECT_TRUE(net->is_host() && shows_code());
+    play(ENTRANCE_S);
     tap("HIDE CODE");
     EXPECT_FALSE(shows_code());
     tap("SHOW CODE");
