@@ -151,7 +151,7 @@ public:
     // who have proved that they belong to this player's room also have "tok" (their token) and "ahead": 1 if they know
     // of a removal that this player has missed, -1 if they have missed one.
     Dictionary found;
-    Dictionary listed; // room id -> true once FRIENDS has listed that game
+    Dictionary listed; // room id -> true once FRIENDS has listed that game or opened for it
     bool searching = false;
 
     void search(bool on);
