@@ -165,7 +165,7 @@ using FullDisk = Farm;
 TEST_P(FullDisk, keeps_the_old_save_and_says_so) {
     for (int round = 1; round <= rounds && !HasFailure(); round++) {
         const Dictionary before = game.saved();
-        const size_t size = file_size(game.save_file()), free = round % 2 ? size - 1 : dice() % size;
+        const size_t size = file_size(game.save_file()), free = dice() % (size / 2); // the next save may be smaller
         SCOPED_TRACE(std::to_string(free) + " bytes free for " + std::to_string(size));
         disk->leave_free(free);
         game.start(A_WHILE_S, "--play --autoplay");
