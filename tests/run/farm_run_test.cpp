@@ -131,6 +131,17 @@ TEST_F(FarmRun, the_full_farm_and_all_its_panels_speak_arabic) {
     EXPECT_EQ(untranslated(), "");
 }
 
+// Virtual machines and a VPN of her own have made the first two networks.
+TEST_F(FarmRun, a_host_reads_the_address_at_which_friends_reach_her) {
+    SKIP_WITHOUT_NAMESPACES();
+    launch =
+        "unshare -rn sh -c 'PATH=$PATH:/usr/sbin; ip link set lo up; "
+        "for address in 192.168.122.1 10.8.0.1 10.0.0.5; do ip address add $address/24 dev lo; done; exec \"$@\"' - " +
+        launch;
+    ASSERT_NO_FATAL_FAILURE(run(MINUTE / 2, "--headless", "--play --net=host"));
+    EXPECT_EQ(logged("NET hosting 10.0.0.5 "), 1) << log();
+}
+
 TEST_F(FarmRun, closing_the_window_keeps_the_farm) {
     std::ofstream(home / "input.txt") << 2 * MINUTE << " close\n";
     ASSERT_NO_FATAL_FAILURE(run(9 * MINUTE, "--headless --input input.txt", "--play --autoplay"));
