@@ -302,7 +302,7 @@ TEST_F(Friends, the_questions_of_a_room_end_with_it) {
 
 TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {
     host_room();
-    const int eve = admit("EVE");
+    const int eve = admit("E");
     open();
     std::set<uint64_t> rows;
     for (int i = 0; i < 300; i++) {
