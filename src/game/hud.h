@@ -345,7 +345,6 @@ private:
 public:
     // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
     VBoxContainer *lane = nullptr; // the cards, newest first
-    float lane_width = 0;          // free width for a card
 
     void toast_now(const String &text, int kind);          // replaces the toast on the screen
     static float toast_time(const String &text, int kind); // seconds
@@ -354,6 +353,7 @@ public:
     ObjectID lane_push(Control *content, float seconds, const String &key);
     void lane_swap(ObjectID card, Control *content, float seconds);
     void lane_drop(ObjectID card);
+    float _place_lane();                 // returns the free width for a new card
     bool _lane_bump(const String &text); // true: the text is already shown, and its count goes up
     bool _compact() const;               // an upright phone
 
@@ -374,7 +374,6 @@ private:
     bool _lane_make_room(int kind);
     void _lane_unqueue(std::vector<Waiting>::iterator waiting);
     std::vector<Rect2> _lane_obstacles() const;
-    void _place_lane();
 
     // hud/messages/deck.cpp: the edges of cards that wait behind a toast or a question, and the questions' countdowns.
     CardDeck *lane_deck = nullptr, *prompt_deck = nullptr;

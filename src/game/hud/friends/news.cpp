@@ -103,8 +103,7 @@ void Hud::_friend_toast(int peer, const String &text) {
     const String from_right = Lang::arabic() ? String::chr(RIGHT_TO_LEFT_MARK) : String();
     const String said = from_right + UI::ltr(vformat("%s: %s", Net::inst->name_of(peer), Lang::t(text)));
     if (_lane_bump(said)) return;
-    _place_lane(); // sets `lane_width`, the card's width
-    PanelContainer *card = UI::toast_card(TOAST_INFO, _room_avatar(peer, 55), said, lane_width, true);
+    PanelContainer *card = UI::toast_card(TOAST_INFO, _room_avatar(peer, 55), said, _place_lane(), true);
     const Ref<StyleBoxFlat> in_his_color = card->get_theme_stylebox("panel")->duplicate();
     in_his_color->set_border_color(room_color(peer));
     card->add_theme_stylebox_override("panel", in_his_color);

@@ -68,8 +68,7 @@ bool Hud::_lane_bump(const String &text) {
 }
 
 void Hud::_lane_text(const String &text, int kind) {
-    _place_lane(); // updates lane_width, which limits the card's width
-    lane_push(UI::toast_card(kind, Variant(), text, lane_width), toast_time(text, kind), text);
+    lane_push(UI::toast_card(kind, Variant(), text, _place_lane()), toast_time(text, kind), text);
 }
 
 // ---- The queue
@@ -195,7 +194,7 @@ static Vector2 free_span(const std::vector<Rect2> &obstacles, float top, float h
     return span;
 }
 
-void Hud::_place_lane() {
+float Hud::_place_lane() {
     UI::compact = _compact();
     const Vector2 cards = lane->get_combined_minimum_size();
     const float height = MAX(cards.y, UI::compact ? 64.f : 80.f), screen_width = root->get_size().x;
@@ -210,8 +209,9 @@ void Hud::_place_lane() {
         top = info_column->get_position().y + info_column->get_combined_minimum_size().y + LANE_GAP;
         span = free_span(obstacles, top, height, screen_width);
     }
-    lane_width = MIN(span.y - span.x, LANE_WIDEST);
-    const float width = MAX(lane_width, cards.x); // an older card may be wider than the room that is left
+    const float free_width = MIN(span.y - span.x, LANE_WIDEST);
+    const float width = MAX(free_width, cards.x); // an older card may be wider than the room that is left
     lane->set_position(Vector2(MAX((span.x + span.y - width) / 2, LANE_MARGIN), top));
-    lane->set_size(Vector2(lane_width, 0));
+    lane->set_size(Vector2(free_width, 0));
+    return free_width;
 }

@@ -53,7 +53,7 @@ static PanelContainer *toast_card(const Dictionary &line, float width) {
 }
 
 void TeamUI::_show_toast(const Dictionary &line) {
-    PanelContainer *card = toast_card(line, hud->lane_width);
+    PanelContainer *card = toast_card(line, hud->_place_lane());
     const String with = is_private(line) ? record::text(line, "k") : String();
     const ObjectID in_lane = hud->lane_push(card, SHOWN_S, "");
     hud->joystick->blockers.push_back(press_area(card, fn(this, [this, in_lane, with] {

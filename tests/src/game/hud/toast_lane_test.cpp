@@ -179,7 +179,7 @@ TEST_F(ToastLane, a_long_toast_lies_on_no_panel) {
     step();
     hud->_dim();
     hud->toast("NOT ENOUGH MONEY");
-    EXPECT_GE(hud->lane_width, 420) << "there is no room beside the panel";
+    EXPECT_GE(hud->_place_lane(), 420) << "there is no room beside the panel";
 }
 
 TEST_F(ToastLane, a_save_that_fails_is_told) {

@@ -249,6 +249,16 @@ TEST_F(Talking, toasts_and_badges_lead_to_the_conversation_and_none_stays_for_ev
     EXPECT_EQ(net->unread_total(), 0);
 }
 
+TEST_F(Talking, a_message_leaves_the_open_menu_free) {
+    host_bob();
+    play(12); // the farm's own toasts
+    tap_at(middle_of(button("MENU")));
+    bob_says("My bakery has run out of flour. Who has 20 to spare?");
+    play(0.5);
+    ASSERT_TRUE(chat_toast());
+    EXPECT_FALSE(hud().lane->get_global_rect().intersects(button("BOOST")->get_global_rect()));
+}
+
 TEST(ChatClock, goes_by_the_zone_also_after_2038) {
     EXPECT_EQ(text_of(team::clock_text(0, 120)), "02:00");
     EXPECT_EQ(text_of(team::clock_text(0, -90)), "22:30");
