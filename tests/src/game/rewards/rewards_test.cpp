@@ -88,7 +88,7 @@ TEST_F(Rewards, a_state_that_falls_and_rises_again_pays_no_second_time) {
               }),
               0);
     EXPECT_EQ(world->achievements->count("outfit"), 3);
-    EXPECT_EQ(text_of(Achievements::goal_text(Achievements::info("earn"), 5)), "EARN $100.00M");
+    EXPECT_EQ(text_of(Achievements::goal_text(Achievements::info("earn"), 5)), "EARN $100M");
     EXPECT_EQ(text_of(Achievements::goal_text(Achievements::info("farm"), 0)), "BUILD 25% OF THE FARM");
 }
 
