@@ -166,7 +166,7 @@ static void add_member_card(Hud &hud, int peer) {
         hud.refresh_panel();
     });
     HBoxContainer *actions = put(member, hbox(14));
-    Presses::tell_apart(actions, peer);
+    Presses::tell_apart(actions, Net::inst->tok_of(peer));
     for (const ButtonSpec &spec : {way_to(hud, peer), {"TRADE", TRADE, trade, !Net::inst->can_trade_with(peer)}})
         put(actions, wide(button(spec, 26, 80)));
 }
