@@ -3,7 +3,6 @@
 #include "src/game/net/voice/jitter_queue.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
-#include "src/game/sound/sfx/helpers.h"
 #include "src/game/voice.h"
 
 #include <godot_cpp/classes/audio_stream_generator.hpp>
@@ -96,7 +95,7 @@ void VoiceChat::_play_tick() {
     bool somebody_speaks = false;
     for (const auto &[peer, speaker] : speakers) {
         _feed(*speaker, now);
-        keep_volume(speaker->player, volume_db);
+        speaker->player->set_volume_db(volume_db);
         somebody_speaks |= speaker->speaking_until > now;
     }
     if (somebody_speaks && Sfx::inst) Sfx::inst->duck(MUSIC_DB, MUSIC_DOWN_S);

@@ -27,14 +27,6 @@ inline void silence(const Variant &player) {
     if (auto *placed = vcast<AudioStreamPlayer3D>(player)) placed->stop();
 }
 
-// Sets the volume if the change can be heard. Each time, even if nothing changes, Godot gives its mixing thread a new
-// record and frees the old one, which that thread may still be reading: the game then crashes. So never do it every
-// frame.
-inline void keep_volume(AudioStreamPlayer *player, double db) {
-    constexpr double INAUDIBLE_DB = .2;
-    if (std::abs(player->get_volume_db() - db) >= INAUDIBLE_DB) player->set_volume_db(db);
-}
-
 inline Dictionary new_voice(Object *player) {
     Dictionary voice;
     voice["p"] = player;
