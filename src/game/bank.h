@@ -53,7 +53,8 @@ public:
     bool in_grace() const;
     int day() const;               // day of the loan, from 1
     double next_due_in() const;    // seconds
-    double last_chance_in() const; // seconds
+    double last_chance_in() const; // seconds until the last warning
+    double taken_in() const;       // seconds until the bank takes the area
     int64_t overdue() const;
     int64_t spare() const; // the player's money less the next installment and what is overdue
     int64_t remaining() const;

@@ -13,6 +13,7 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -113,8 +114,11 @@ double FarmBank::next_due_in() const {
 }
 
 double FarmBank::last_chance_in() const {
-    return active() ? MAX(0.0, loan.start + double(DAY) * (INSTALLMENTS + LATE_DAYS) - now()) : 0;
+    if (!active()) return 0;
+    return std::max({0.0, loan.grace, loan.start + double(DAY) * (INSTALLMENTS + LATE_DAYS) - now()});
 }
+
+double FarmBank::taken_in() const { return active() ? last_chance_in() + take_after() - loan.take_play : 0; }
 
 int64_t FarmBank::overdue() const { return loan.installment * loan.missed_n + loan.fees; }
 
@@ -317,15 +321,15 @@ void FarmBank::_charge_fees() {
 }
 
 void FarmBank::_count_down(float step_s) {
-    if (last_chance_in() <= 0 && !in_grace()) {
+    if (last_chance_in() <= 0) {
         if (!warned && world->hud->can_be_read()) {
             warned = true;
             world->tips->alert(vformat("LAST CHANCE! THE BANK WANTS $%s\nPAY WITHIN %d MIN OR IT TAKES %s",
-                                       Hud::fmt(overdue()), minutes_left(take_after() - loan.take_play), _title()));
+                                       Hud::fmt(overdue()), minutes_left(taken_in()), _title()));
         }
         if (warned) loan.take_play += step_s;
     }
-    if (loan.take_play >= take_after()) _foreclose();
+    if (taken_in() <= 0) _foreclose();
 }
 
 // The world saves and rebuilds itself, and its new bank reports the loss. "changed" isn't emitted, because nobody is

@@ -59,8 +59,7 @@ static void add_debt(Hud *hud, const String &area) {
     hud->_note(vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(bank->loan.fees)), red, 26);
     // The area may not be frozen yet: after an absence, the bank waits a while before it does that.
     if (bank->loan.frozen) hud->_note(vformat("%s IS FROZEN!", area), red, 26);
-    live_note(
-        hud, [bank] { return vformat("PAY IN %s OR THE BANK TAKES IT", clock_text(bank->last_chance_in())); }, red, 24);
+    live_note(hud, [bank] { return vformat("PAY IN %s OR THE BANK TAKES IT", clock_text(bank->taken_in())); }, red, 24);
     if (bank->loan.missed_n > 1) add_payment(hud, "PAY ONE DAY", "fb8c00", &FarmBank::one_due, &FarmBank::pay_one);
     if (bank->overdue() < bank->remaining())
         add_payment(hud, "PAY OVERDUE", RED, &FarmBank::overdue, &FarmBank::pay_overdue);
