@@ -62,7 +62,7 @@ public:
     // `icon`: a control, a texture or nothing. `raw`: the text isn't translated. The card's metadata "text" and "count"
     // hold its two labels; the label for the count is hidden until it is needed.
     static PanelContainer *toast_card(int kind, const Variant &icon, const String &text, float width, bool raw = false);
-    static String ltr(const String &text); // keeps numbers and Latin words readable inside Arabic
+    static String ltr(const String &text); // keeps numbers and names readable in either language
 
 protected:
     static void _bind_methods() {}

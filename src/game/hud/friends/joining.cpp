@@ -79,7 +79,7 @@ static void add_activity(Hud &hud) {
         return;
     }
     VBoxContainer *news = white_card(hud);
-    for (const String text : feed) line(news, text, 22, Color("546e7a"));
+    for (const String text : feed) untranslated(line(news, "", 22, Color("546e7a")))->set_text(UI::ltr(Lang::t(text)));
 }
 
 void Hud::_fill_in_game() {

@@ -23,11 +23,11 @@ void TeamUI::_on_chat(const Dictionary &line) {
 static String toast_text(const Dictionary &line, const team::Words &words) {
     const String mark = is_private(line) ? vformat(" (%s)", Lang::t("PRIVATE")) : String();
     const String text = (record::text(line, "n") + mark + ": " + words.text).strip_edges();
-    return words.right_to_left ? UI::ltr(text) : text;
+    return words.right_to_left == Lang::arabic() ? UI::ltr(text) : text;
 }
 
 static void set_direction(Label *label, bool right_to_left) {
-    label->set_text_direction(right_to_left ? Control::TEXT_DIRECTION_RTL : Control::TEXT_DIRECTION_AUTO);
+    if (right_to_left) label->set_text_direction(Control::TEXT_DIRECTION_RTL);
     label->set_horizontal_alignment(right_to_left ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT);
 }
 
