@@ -443,6 +443,32 @@ TEST_F(Talking, a_friends_news_is_translated_and_his_name_is_not) {
     }
 }
 
+TEST_F(Talking, in_arabic_the_conversations_begin_at_the_right_and_stay_where_they_are_scrolled_to) {
+    Lang::setup();
+    Lang::apply("ar");
+    host_room();
+    team().show_chat("");
+    play(1);
+    const auto shows_start = [&] {
+        const float x = middle_of(find(Lang::t("TEAM"))).x, width = float(root->get_size().x);
+        return x > width / 2 && x < width;
+    };
+    EXPECT_TRUE(shows_start());
+
+    const int friends[] = {admit("MOHAMMED ABDALLA"), admit("ABDUL RAHMAN ALI"), admit("MARYAM ABDUL ALI")};
+    const auto get_message_from = [&](int peer) { // the tab grows by a badge
+        receive(peer, "chat", D({{"id", itos(peer)}, {"t", "Hello!"}, {"to", save->token()}}));
+        play(1);
+    };
+    get_message_from(friends[0]);
+    EXPECT_TRUE(shows_start());
+    const Vector2 start = middle_of(find(Lang::t("TEAM")));
+    swipe(Vector2(100, start.y), start);
+    EXPECT_FALSE(shows_start());
+    get_message_from(friends[1]);
+    EXPECT_FALSE(shows_start());
+}
+
 // ---- The profile
 
 TEST_F(Talking, the_profile_leads_back_to_friends) {
