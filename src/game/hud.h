@@ -566,6 +566,7 @@ private:
     String name_text;            // as typed
 
     void _friends_tick(float dt);
+    void _net_changed();
     bool _friends_moved();
     void _hotspot_changed();
     Page _friends_page() const;
@@ -638,7 +639,6 @@ public:
 
 private:
     void _listen_to_session();
-    void _net_changed();
     void _net_note(const String &text);
     void _rekeyed(const Dictionary &new_ids);
     void _ask_join(int peer, const String &name);

@@ -61,7 +61,6 @@ public:
     // "alert" and "damage" (its models), and for sick animals "med". Not saved: a farm loads in working order.
     Dictionary jobs;
 
-    static const Array &HEATED(); // products whose yards have a heater
     void _ready() override;
     void _process(double delta) override;
     // Breaks the building nearest to `near`, or any if `near` is infinite. With trade "", any trade that can have a
@@ -105,6 +104,7 @@ public:
 
     static Node3D *_wall_lamp();
     static Node3D *_road_post();
+    static const Array &HEATED(); // products whose yards have a heater
     Ref<StandardMaterial3D> _halo_mat();
     void _exit_tree() override;
     void _scan_lamps();
