@@ -355,8 +355,8 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
 void Net::_let_in_or_ask(int peer, const Dictionary &message) {
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
-    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", transport.address_of(peer)}});
-    const String told = claim(false, record::text(message, "at"), callers[peer].question);
+    const String at = record::text(message, "at"), told = claim(false, at, callers[peer].question);
+    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", transport.address_of(peer)}, {"at", at}});
     if (_belongs(false, told, message)) {
         _accept(peer, request);
         if (record::text(message, "sess") == sess && _belongs(true, told, message)) _join_lists(list_in(message));
@@ -403,7 +403,7 @@ void Net::_accept(int peer, const Dictionary &request) {
     entry.merge(request, true);
     entry["away"] = false;
     callers.erase(peer);
-    accepted[peer] = true;
+    accepted[peer] = request["at"];
     heard[peer] = now();
     _remember();
     _welcome(peer);
