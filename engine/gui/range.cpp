@@ -16,6 +16,7 @@ void Range::_bind_methods() {
     BIND_PROPERTY(Range, value);
     BIND_PROPERTY(Range, step);
     ADD_SIGNAL(MethodInfo("value_changed", PropertyInfo(Variant::FLOAT, "value")));
+    ADD_SIGNAL(MethodInfo("changed"));
 }
 
 // A copied node keeps its exact value, even one that lies between two steps.
@@ -45,6 +46,7 @@ void Range::_set_limits(double maximum, double new_page) {
     max_value = maximum;
     page = new_page;
     queue_redraw();
+    emit_signal(ENGINE_NAME("changed"));
 }
 
 void Range::set_min(double minimum) {
@@ -57,15 +59,13 @@ void Range::set_min(double minimum) {
 void Range::set_max(double maximum) {
     maximum = MAX(maximum, min_value);
     if (max_value == maximum) return;
-    max_value = maximum;
-    queue_redraw();
+    _set_limits(maximum, page);
     set_value(value);
 }
 void Range::set_page(double new_page) {
     new_page = CLAMP(new_page, 0, max_value - min_value);
     if (page == new_page) return;
-    page = new_page;
-    queue_redraw();
+    _set_limits(max_value, new_page);
     set_value(value);
 }
 
