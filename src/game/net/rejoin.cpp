@@ -27,6 +27,7 @@ void Net::_remember() {
     const bool is_new = record::text(last, "ip") != ip || record::dictionary(last, "in") != let_in;
     Dictionary friends; // address -> true; once this player is alone, those who were here last stay in the record
     for (const int peer : room()) friends[record::text(member(peer), "ip")] = true;
+    if (!is_host()) friends[host_ip] = true; // others may reach the host at another address
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},

@@ -258,7 +258,10 @@ TEST_F(Migration, a_lonely_player_sees_a_friends_next_game_in_friends_and_joins_
             }
         } else {
             join_with_successor(true);
-            net->member(id_of(next_host))["ip"] = OTHER();
+            if (next_host == String("ANN"))
+                net->host_ip = OTHER(); // she names another of her addresses
+            else
+                net->member(id_of(next_host))["ip"] = OTHER();
             play(2.5);
             if (had_left) receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}, {BOB, "BOB"}}));
             play(2.5);
