@@ -380,7 +380,6 @@ private:
 
     void _deck_tick();
     void _prompt_stack();
-    void _raise_dock(const Control *question);
 
 public:
     // hud/messages/notes.cpp: the notes of notify(), and the vet's card.

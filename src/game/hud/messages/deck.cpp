@@ -69,18 +69,6 @@ void Hud::_prompt_stack() {
             top = card;
     }
     prompt_deck->follow(top, hidden);
-    _raise_dock(top);
     for (const Variant &card : prompts.values())
         _run_while_read(vcast<Control>(card), vcast<Tween>(vcast<Control>(card)->get_meta("tw")));
-}
-
-// Somebody is waiting for the answer, so questions are drawn over an open panel. Exceptions: the pause card, and
-// requests to join while FRIENDS is open, since that sheet shows them itself.
-void Hud::_raise_dock(const Control *question) {
-    const bool has_own_card = friends_open && String(prompts.find_key(question)).begins_with(JOIN_PROMPT);
-    const bool over = question && !pause_open && !has_own_card;
-    if (over == (prompt_box->get_index() > overlay->get_index())) return;
-    for (Control *part : std::initializer_list<Control *>{prompt_box, prompt_deck})
-        root->move_child(part, overlay->get_index());
-    if (!over) root->move_child(prompt_deck, prompt_box->get_index());
 }
