@@ -583,9 +583,8 @@ private:
     void _settle_trades();
 
     // visits.cpp
-    float ghost_in = 0; // s until the friends' figures are updated
     void _show_ghost(int peer);
-    void _ghost_tick(float dt);
+    void _ghost_tick();
     void _on_rekeyed(const Dictionary &new_ids);
     Vector2 _follow_friend();
     void _visit_start();

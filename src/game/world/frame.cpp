@@ -29,7 +29,7 @@ void World::_process(double delta) {
     _trade_box_tick(dt);
     if (!visiting) _move_tick(dt);
     _print_statistics(dt);
-    _ghost_tick(dt);
+    _ghost_tick();
     player->move_dir = _move_input(); // before the player, a child node, walks in this frame
     visiting ? _look_around(dt) : _play(dt);
     if (is_due(autosave_timer, dt, AUTOSAVE_EVERY_S)) _save(); // on a visit, only what is the player's own
