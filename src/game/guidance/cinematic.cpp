@@ -113,7 +113,7 @@ void Cinematic::_skip() {
 void Cinematic::_process(double delta) {
     if (!active) return;
     t += float(delta);
-    if (kind == "land") _land_pops();
+    land_pops();
     if (skip_t >= 0) {
         skip_t += float(delta);
         _show(skip_from.interpolate_with(_home(), ease(skip_t / SKIP_GLIDE_S)));
@@ -197,7 +197,8 @@ static void grow_in(Node3D *node) {
         ->set_ease(Tween::EASE_OUT);
 }
 
-void Cinematic::_land_pops() {
+void Cinematic::land_pops() {
+    if (kind != "land") return;
     if (!popped) {
         _hide_newcomers();
         if (t >= GATHER_AT_S) _take_turns();
