@@ -73,11 +73,7 @@ void Hud::_next_note() {
     const float below_screen = screen.y + 20;
     card->set_position(Vector2(_card_left(card->get_size().x), below_screen));
     const auto rest = [this, card] {
-        const float height = card->get_size().y, floor = root->get_size().y - _map_bottom();
-        if (root->get_size().x > root->get_size().y) return _clear_top(card, floor - height);
-        const float over_map = floor - MAP_HEIGHT - 16 - height;
-        if (!overlay_free()) return over_map;
-        return _clear_top(card, prompts.is_empty() ? over_map : prompt_box->get_position().y - height);
+        return _clear_top(card, root->get_size().y - _map_bottom() - card->get_size().y);
     };
     const Callable give_way = fn(card, [card, rest] { // moves clear of anything that appears meanwhile
         const float step = GIVE_WAY_SPEED * float(card->get_process_delta_time());

@@ -61,7 +61,7 @@ TEST_F(Cards, the_vet_offers_what_can_be_done_and_counts_down) {
 TEST_F(Cards, question_vet_tip_and_note_at_once_do_not_cover_each_other) {
     for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
         root->set_size(screen);
-        hud->notify("pig", "NOTE", "BODY");
+        hud->notify("pig", "NOTE", "TWO\nLINES");
         hud->ask("q", "LEAVE THE GAME?", "YES", Callable());
         hud->set_med(prescription(true, true, 100));
         hud->tutorial("TWO\nLINES");
@@ -74,6 +74,11 @@ TEST_F(Cards, question_vet_tip_and_note_at_once_do_not_cover_each_other) {
             EXPECT_LE(from_above[i - 1]->get_global_rect().get_end().y, from_above[i]->get_position().y)
                 << screen.x << " " << i;
         EXPECT_EQ(hud->prompt_box->get_global_rect().get_end().x <= hud->_map_place().position.x, beside_map);
+        hud->show_inbox("NEWS", "TEXT", "");
+        play(0.5);
+        EXPECT_LE(note->get_global_rect().get_end().y, hud->prompt_box->get_position().y)
+            << screen.x << " over a panel";
+        hud->_clear_overlay();
         play(3);
     }
 }
