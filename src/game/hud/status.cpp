@@ -289,7 +289,6 @@ void Hud::set_area_line(const String &line) {
 void Hud::_show_tasks(bool on) {
     tasks_panel->set_visible(on);
     Presses::tell_apart(tasks_button, on);
-    _place_lane();
     if (tasks_timer.is_valid()) tasks_timer->kill();
     if (!on) return;
     tasks_timer = tasks_panel->create_tween();
