@@ -3,6 +3,7 @@
 #include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/record.h"
+#include "src/game/world.h"
 
 #include <godot_cpp/classes/time.hpp>
 
@@ -103,6 +104,10 @@ bool Net::lost(int peer) const {
 bool Net::live(int peer) const { return peer == my_id() ? roster.has(peer) : member(peer).has("m") && !lost(peer); }
 
 void Net::loading() {
+    if (online() && world) {
+        pos_last = V3_INF; // he stands from now on, or his figure would run on for a moment
+        _send_own_pos(world->player);
+    }
     _to_all("hold", D({{"s", LOADING_S}}));
     _flush();
 }
