@@ -94,7 +94,7 @@ int RoomTest::knock(const String &name, const Dictionary &instead, const String 
 int RoomTest::admit(const String &name) {
     const int peer = knock(name);
     net->accept_join(peer);
-    tell_status(peer, D({{"m", 0}, {"p", 0}, {"v", false}, {"vp", 0}}));
+    tell_status(peer, D({{"m", 0}, {"p", 0}, {"v", false}}));
     return peer;
 }
 
@@ -132,7 +132,7 @@ void RoomTest::join_room(const std::vector<String> &others, const String &mode) 
     std::vector<std::pair<int, String>> players = {{HOST, "ANN"}, {link_id(), ""}};
     for (const String &name : others) players.emplace_back(next_peer++, name);
     receive(HOST, "join_ok", roster_message(players, mode));
-    for (const int peer : net->room()) tell_status(peer, D({{"m", 0}, {"p", 0}, {"v", false}, {"vp", 0}}));
+    for (const int peer : net->room()) tell_status(peer, D({{"m", 0}, {"p", 0}, {"v", false}}));
     on_call({HOST, "_pi", Array::make(0)}); // the host's first report
     net->get_multiplayer()->poll();
 }

@@ -49,7 +49,7 @@ protected:
     // `visited`: on whose farm the player is; 0: their own.
     Vector3 seen(int peer, const Vector3 &at, int visited = 0) {
         net->samples[peer] = Array::make(Array{Net::now(), at.x, at.z, 0, 0, 0});
-        tell_status(peer, D({{"vp", visited}}));
+        net->member(peer)["vp"] = visited;
         play(1);
         return world->ghost_of(peer)->get_position();
     }

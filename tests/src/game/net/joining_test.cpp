@@ -150,7 +150,7 @@ TEST_F(Joining, links_that_say_nothing_end_and_one_machine_holds_only_four) {
 TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
     host_room("map");
     const int bob = admit("BOB"), cat = admit("CAT");
-    tell_status(cat, D({{"vp", bob}}));
+    net->member(cat)["vp"] = bob;
     silent = {bob};
     const int again = knock("BOB");
     play(2.5);
