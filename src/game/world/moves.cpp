@@ -140,22 +140,6 @@ Dictionary World::move_lots(const String &id) const {
     return lots;
 }
 
-// The key of a saved pile is its owner and its place in tenths of a metre: "coop_a@30,-140".
-static void shift_saved_piles(Dictionary piles, const String &building, const Vector2 &by) {
-    const int64_t dx = std::llround(10 * by.x), dz = std::llround(10 * by.y);
-    Dictionary shifted;
-    for (const String key : piles.keys()) {
-        const int64_t at = key.rfind("@");
-        if (at < 0) continue;
-        const String owner = key.left(at);
-        const PackedStringArray place = key.substr(at + 1).split(",");
-        if ((owner != building && !owner.begins_with(building + "_")) || place.size() != 2) continue;
-        shifted[vformat("%s@%d,%d", owner, place[0].to_int() + dx, place[1].to_int() + dz)] = piles[key];
-        piles.erase(key);
-    }
-    piles.merge(shifted, true);
-}
-
 // The farm has kept running since the player chose the lot, which may be taken or frozen by now.
 void World::move_building(const String &id, const String &region, int slot) {
     if (loading || visiting) return;
@@ -177,12 +161,6 @@ void World::move_building(const String &id, const String &region, int slot) {
     UtilityFunctions::print(vformat("SOWBROOK moved %s to %s:%d", id, region, slot));
     _save();
     loading = true; // from here on the record is newer than this world, which must not overwrite it
-
-    const Vector2 from = node["pos"], to = home ? Vector2(node.get("home_pos", from)) : slot_middle(region, slot);
-    if (to != from) {
-        shift_saved_piles(record::dictionary(record::dictionary(Save::inst->data, "state"), "piles"), id, to - from);
-        Save::inst->save_data();
-    }
     emit_signal("go_reload");
 }
 

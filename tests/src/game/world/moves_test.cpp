@@ -52,7 +52,6 @@ TEST_F(Moves, a_building_takes_its_goods_along_and_back_home) {
     EXPECT_TRUE(world->moves.is_empty());
 }
 
-// Goods are found again by a rounded place, so every shape of building is tried, on both sides of x = 0.
 TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
     Dictionary farm = farm_with();
     Dictionary levels = farm["levels"];
@@ -64,24 +63,14 @@ TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
         if (zone->pile && zone->holder != Zone::TRUCK && !zone->pile->is_full()) stock(zone->pile, "egg", 1);
     const int eggs = goods_on_farm("egg");
 
-    // To save thirty builds, each building is moved in the same world and the piles of those records are put together.
-    world->save_now();
-    const auto saved_piles = [&] { return Dictionary(Dictionary(save->data["state"])["piles"]); };
-    const Dictionary before = saved_piles();
-    Dictionary after = before.duplicate(), moves;
-    int moved = 0;
+    Dictionary moves; // to save thirty builds, all buildings move at once, and several onto the same lot
     for (const String id : world->stations.keys()) {
         if (world->move_home(id).is_empty()) continue;
-        world->move_building(id, moved++ % 2 ? "oil" : "ext3", 1);
+        world->move_building(id, moves.size() % 2 ? "oil" : "ext3", 1);
         world->loading = false;
         moves.merge(std::exchange(world->moves, Dictionary())); // the lot is free for the next one
-        for (const Variant &key : before.keys())
-            if (!saved_piles().has(key)) after.erase(key);
-        for (const Variant &key : saved_piles().keys())
-            if (!before.has(key)) after[key] = saved_piles()[key];
     }
-    ASSERT_GT(moved, 25);
-    Dictionary(save->data["state"])["piles"] = after;
+    ASSERT_GT(moves.size(), 25);
     save->data["moves"] = moves;
     build(save->data.duplicate(true));
     EXPECT_EQ(goods_on_farm("egg"), eggs);
