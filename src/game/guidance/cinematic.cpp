@@ -28,7 +28,7 @@ static constexpr float INTRO_HOLD_S = .4f;
 // How long the whole shot of new land takes, and the flight each way. In between, the camera slowly moves closer.
 static constexpr float LAND_S = 3.2f, LAND_FLIGHT_S = .9f;
 static constexpr float CREEP_M = 1.6f;
-static constexpr float GATHER_AT_S = .55f, POPS_FROM_S = 1, POPS_WITHIN_S = 1.3f, POP_GAP_S = .15f, POP_S = .45f;
+static constexpr float POPS_FROM_S = 1, POPS_WITHIN_S = 1.3f, POP_GAP_S = .15f, POP_S = .45f;
 static constexpr float AREA_REACH_M = 11.7f, CELL_M = 2.5f;
 
 static float ease(float x) { return float(Math::smoothstep(0, 1, x)); }
@@ -113,7 +113,7 @@ void Cinematic::_skip() {
 void Cinematic::_process(double delta) {
     if (!active) return;
     t += float(delta);
-    land_pops();
+    if (kind == "land") _land_pops();
     if (skip_t >= 0) {
         skip_t += float(delta);
         _show(skip_from.interpolate_with(_home(), ease(skip_t / SKIP_GLIDE_S)));
@@ -159,7 +159,6 @@ static Vector3 place_of(const Node3D *node) {
     return field ? on_ground(field->rect.get_center()) : node->get_position();
 }
 
-// Called in every frame while the land is being built up, so that nothing shows before its turn.
 void Cinematic::_hide_newcomers() {
     for (int i = 0; i < world->get_child_count(); i++) {
         Node3D *node = Object::cast_to<Node3D>(world->get_child(i));
@@ -197,12 +196,10 @@ static void grow_in(Node3D *node) {
         ->set_ease(Tween::EASE_OUT);
 }
 
-void Cinematic::land_pops() {
-    if (kind != "land") return;
+void Cinematic::_land_pops() {
     if (!popped) {
         _hide_newcomers();
-        if (t >= GATHER_AT_S) _take_turns();
-        return;
+        _take_turns();
     }
     const auto is_due = [this](const Pop &pop) { return POPS_FROM_S + float(pop.turn) * pop_gap_s <= t; };
     for (const Pop &pop : pops)

@@ -138,7 +138,7 @@ TEST_F(Building, a_purchase_is_counted_and_saved_at_once_and_leaves_nothing_in_t
     EXPECT_EQ(world->pad_of("coop_b")->paid, 0);
 
     ASSERT_TRUE(world->pad_of("land_dairy"));
-    world->missions->list = Array::make(D({{"type", "land"}, {"kind", ""}, {"goal", 2}, {"have", 0}, {"reward", 10}}));
+    world->missions->list = Array::make(D({{"type", "land"}, {"kind", ""}, {"goal", 1}, {"have", 0}, {"reward", 10}}));
     ASSERT_EQ(world->buy_tile("land_dairy"), "");
     EXPECT_EQ(int(Dictionary(world->missions->list[0])["have"]), 1);
 }
