@@ -4,6 +4,7 @@
 
 #include "src/exists.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/cinematic.h"
 #include "src/game/hud.h"
 #include "src/game/joystick.h"
 #include "src/game/player.h"
@@ -20,7 +21,7 @@ static constexpr float FOLLOW_RATE = 6, FOCUS_RATE = 3, ZOOM_RATE = 8; // easing
 // How far beyond the player the camera looks. In portrait the player is shown below the middle of the screen. In
 // landscape they are above it, or the minimap would cover the stall that they serve and its queue.
 static constexpr float BEYOND_HIM_UPRIGHT_M = 1.5f, BEYOND_HIM_WIDE_M = -1.3f;
-static constexpr float LONGEST_RAY_M = 80, LEVEL_RAY = 0.05f;
+static constexpr float LONGEST_RAY_M = 80, IN_CINEMATICS_M = 130, LEVEL_RAY = 0.05f;
 static constexpr float TALL_THINGS_M = 4; // things this far beyond the view's far edge may be tall enough to show
 
 Rect2 World::view;
@@ -55,9 +56,8 @@ void World::_apply_zoom_shadow() {
     if (shadow_cull) shadow_cull->max_dist = reach_m;
 }
 
-static Vector2 ground_under(const Camera3D *camera, const Vector2 &screen_point) {
+static Vector2 ground_under(const Camera3D *camera, const Vector2 &screen_point, float longest_m) {
     const Vector3 from = camera->project_ray_origin(screen_point), way = camera->project_ray_normal(screen_point);
-    const float longest_m = LONGEST_RAY_M * std::max(1.f, World::debug_zoom);
     const Vector3 hit = from + way * (way.y < -LEVEL_RAY ? std::min(-from.y / way.y, longest_m) : longest_m);
     return Vector2(hit.x, hit.z);
 }
@@ -65,9 +65,10 @@ static Vector2 ground_under(const Camera3D *camera, const Vector2 &screen_point)
 void World::_update_view() {
     if (!camera || !camera->is_current()) return;
     const Vector2 screen = get_viewport()->get_visible_rect().size;
-    Rect2 ground(ground_under(camera, Vector2()), Vector2());
+    const float longest_m = cinematic->active ? IN_CINEMATICS_M : LONGEST_RAY_M * std::max(1.f, debug_zoom);
+    Rect2 ground(ground_under(camera, Vector2(), longest_m), Vector2());
     for (const Vector2 &corner : {Vector2(screen.x, 0), Vector2(0, screen.y), screen})
-        ground = ground.expand(ground_under(camera, corner));
+        ground = ground.expand(ground_under(camera, corner, longest_m));
     view = Rect2(ground.position - Vector2(0, TALL_THINGS_M), ground.size + Vector2(0, TALL_THINGS_M));
     Mowstead::set_view(view);
 }

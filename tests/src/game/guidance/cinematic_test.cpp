@@ -50,6 +50,9 @@ protected:
 TEST_F(Flights, the_long_intro_glides_down_without_the_hud) {
     flight->intro(true);
     EXPECT_GT(world->camera->get_position().y, 23);
+    for (float x = -80; x <= 80; x += 5)
+        EXPECT_TRUE(World::in_view(Vector3(x, 0, -35), 0) || !world->camera->is_position_in_frustum(Vector3(x, 0, -35)))
+            << x;
     EXPECT_FALSE(world->hud->is_visible());
     EXPECT_LT(fly_to_the_end(), 1);
     EXPECT_TRUE(camera_is_home() && world->hud->is_visible());
