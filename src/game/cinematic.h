@@ -14,7 +14,7 @@ using namespace godot;
 
 // Borrows the world's camera for two short flights that a tap skips: down to the farmer when the farm has loaded, and
 // over to land that was just bought, whose new things pop into view. The world goes on placing the camera in every
-// frame; this node runs after it, so a flight always ends where the world wants the camera.
+// frame before it calls fly(), so a flight always ends where the world wants the camera.
 // Signal "finished" (kind). Source: guidance/cinematic.cpp.
 class Cinematic : public Node {
     GDCLASS(Cinematic, Node)
@@ -28,7 +28,8 @@ public:
     void intro(bool long_form);    // the long one is for a new farm, and hides the HUD
     void land(const String &area); // call before building the area; ends with the world's signal "land_cinematic_done"
 
-    void _process(double delta) override;
+    void fly(float dt); // does nothing while no cinematic is running
+
     void _input(const Ref<InputEvent> &event) override;
 
 protected:

@@ -110,12 +110,12 @@ void Cinematic::_skip() {
 
 // ---- The camera
 
-void Cinematic::_process(double delta) {
+void Cinematic::fly(float dt) {
     if (!active) return;
-    t += float(delta);
+    t += dt;
     if (kind == "land") _land_pops();
     if (skip_t >= 0) {
-        skip_t += float(delta);
+        skip_t += dt;
         _show(skip_from.interpolate_with(_home(), ease(skip_t / SKIP_GLIDE_S)));
         if (skip_t >= SKIP_GLIDE_S) _finish();
     } else if (t >= dur) {
@@ -125,11 +125,9 @@ void Cinematic::_process(double delta) {
     }
 }
 
-// The visible area follows the flight; otherwise the farm below would be asleep and culled.
 void Cinematic::_show(const Transform3D &pose) {
     shown = pose;
     world->camera->set_transform(pose);
-    world->_update_view();
 }
 
 Transform3D Cinematic::_home() const { return Transform3D(home_basis, world->camera->get_position()); }

@@ -58,7 +58,8 @@ void World::_follow_player(float dt) {
     Sfx::inst->ear_pos = player->get_global_position();
     Sfx::inst->world = this;
     _update_camera(dt);
-    if (!cinematic->active) _update_view(); // a cinematic moves the camera after this, and updates the view itself
+    cinematic->fly(dt);
+    _update_view();
 }
 
 Vector2 World::_move_input() {

@@ -31,7 +31,7 @@ protected:
         event->set_pressed(true);
         flight->_input(event);
     }
-    Node3D *new_thing(float x, float z) {
+    MeshInstance3D *new_thing(float x, float z) {
         return Models::box(Vector3(1, 1, 1), Color(1, 1, 1), Vector3(x, 0, z), world);
     }
     bool camera_is_home() const { return world->camera->get_transform().is_equal_approx(home); }
@@ -49,6 +49,7 @@ protected:
 
 TEST_F(Flights, the_long_intro_glides_down_without_the_hud) {
     flight->intro(true);
+    step();
     EXPECT_GT(world->camera->get_position().y, 23);
     for (float x = -80; x <= 80; x += 5)
         EXPECT_TRUE(World::in_view(Vector3(x, 0, -35), 0) || !world->camera->is_position_in_frustum(Vector3(x, 0, -35)))
@@ -82,12 +83,13 @@ TEST_F(Flights, a_pause_in_the_long_intro_can_be_ended) {
 }
 
 TEST_F(Flights, new_land_is_seen_and_its_things_pop_up_from_the_back) {
-    Node3D *old = new_thing(240, -5);
+    MeshInstance3D *old = new_thing(240, -5);
     const String area = Dictionary(FarmData::REGIONS()[13])["id"];
     flight->land(area);
     Node3D *front = new_thing(240, -2), *back = new_thing(240, -20), *neighbour = new_thing(252, -20);
     play(.9);
     EXPECT_TRUE(old->is_visible() && neighbour->is_visible());
+    EXPECT_TRUE(old->get_cast_shadows_setting());
     EXPECT_FALSE(front->is_visible() || back->is_visible());
     play(.2);
     EXPECT_TRUE(back->is_visible() && !front->is_visible());
