@@ -113,7 +113,7 @@ void TeamHelp::_amount(const Need &need, Way way) {
          .sub = vformat("YOU HAVE %d", have),
          .body = sliders_of(amount, price),
          .answers_itself = false,
-         .front = true});
+         .place = 0});
 }
 
 void TeamHelp::_send(const Need &need, Way way, int n, int64_t total) {

@@ -21,7 +21,7 @@ void Hud::ask_leave() {
     });
     const bool ends_it = net.is_host() && !net.room().is_empty();
     _prompt("leave", ends_it ? "END THE GAME FOR ALL?" : "LEAVE THE GAME AND PLAY ALONE?", "LEAVE", "NO", leave,
-            Callable(), {.front = true});
+            Callable(), {.place = 0});
 }
 
 // The members who can become the host: the others must be able to reach them.

@@ -47,7 +47,9 @@ void Hud::_ask_join(int peer, const String &name) {
     _prompt(JOIN_PROMPT + itos(peer), vformat("%s WANTS TO JOIN YOUR GAME", name), "ACCEPT", "DECLINE",
             fn(this, [peer] { Net::inst->accept_join(peer); }),
             fn(this, [peer] { Net::inst->decline_join(peer, "DECLINED"); }),
-            {.icon = UI::icon("friends"), .answers_itself = false, .front = true});
+            {.icon = UI::icon("friends"),
+             .answers_itself = false,
+             .place = int(Net::inst->pending.keys().find(peer))}); // whoever asked first is answered first
 }
 
 // Writes a price in full, "10,049" and not "10.0K", because the player will pay exactly this much.

@@ -154,7 +154,7 @@ static void put_host_tools(Hud &hud, int peer) {
 void Hud::_ask_remove(int peer) {
     _prompt(vformat("kick_%d", peer), vformat("REMOVE %s FROM THE GAME?", Net::inst->name_of(peer)), "REMOVE", "NO",
             _for_member(peer, [](int member) { Net::inst->kick(member); }), Callable(),
-            {.icon = UI::icon("exit"), .sub = "THEY CANNOT COME BACK INTO THIS GAME", .front = true});
+            {.icon = UI::icon("exit"), .sub = "THEY CANNOT COME BACK INTO THIS GAME", .place = 0});
 }
 
 // ---- The sheet

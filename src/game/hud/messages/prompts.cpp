@@ -140,7 +140,7 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
 
     card->hide(); // _prompt_stack() shows the card when its turn comes
     prompts[key] = put(prompt_box, card);
-    if (options.front) prompt_box->move_child(card, 0);
+    prompt_box->move_child(card, MIN(options.place, prompt_box->get_child_count() - 1));
     joystick->blockers.push_back(card);
     _prompt_stack();
     pop_in(card);

@@ -137,7 +137,7 @@ protected:
 TEST_F(Prompts, the_time_of_a_hidden_question_stands_still) {
     ask("first");
     play(15);
-    ask("urgent", {.answers_itself = false, .front = true});
+    ask("urgent", {.answers_itself = false, .place = 0});
     ask("last");
     play(25);
     EXPECT_EQ(texts_in(hud->prompt_box), Texts{"urgent"});
