@@ -265,7 +265,7 @@ void Hud::set_missions(const Array &missions) {
     for (const TaskRow &row : rows) sig += row.text + "|" + row.count + "\n";
     if (sig == tasks_sig) return;
     tasks_sig = sig;
-    for (const Variant &old : tasks_list->get_children()) vcast<Node>(old)->queue_free();
+    empty_now(tasks_list);
     for (const TaskRow &row : rows) tasks_list->add_child(task_line(row));
 }
 

@@ -214,6 +214,18 @@ TEST_F(ToastLane, a_toast_stands_still_beside_a_chip_that_pulses) {
     EXPECT_EQ(hud->lane->get_position().x, at);
 }
 
+TEST_F(ToastLane, a_toast_stands_still_while_the_list_of_tasks_above_it_changes) {
+    root->set_size(Vector2i(720, 1560));
+    hud->set_area_line("EGGS  3/5");
+    hud->_show_tasks(true);
+    hud->toast("NEWS");
+    play(0.7);
+    const float at = hud->lane->get_position().y;
+    hud->set_area_line("EGGS  4/5");
+    hud->_place_lane();
+    EXPECT_EQ(hud->lane->get_position().y, at);
+}
+
 TEST_F(ToastLane, a_save_that_fails_is_told) {
     save->path = "user://no/such/folder/save.json";
     EXPECT_FALSE(save->save_data());
