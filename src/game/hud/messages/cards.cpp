@@ -103,10 +103,13 @@ float Hud::_clear_top(const Control *card, float wanted) const {
     raise_over(_map_place());
     const Control *const from_below[] = {next_button, stop_follow_button, move_panel,   visit_banner,
                                          prompt_box,  med_card,           tutorial_card};
-    for (const Control *part : from_below) {
-        if (part == card) break;
-        if (part && part->is_visible() && part->get_size().y > 0)
-            raise_over(Rect2(part->get_position(), part->get_size()));
+    for (float before = INFINITY; wanted < before;) { // a part that was clear may be in the way higher up
+        before = wanted;
+        for (const Control *part : from_below) {
+            if (part == card) break;
+            if (part && part->is_visible() && part->get_size().y > 0)
+                raise_over(Rect2(part->get_position(), part->get_size()));
+        }
     }
     return wanted;
 }

@@ -83,6 +83,15 @@ TEST_F(Cards, question_vet_tip_and_note_at_once_do_not_cover_each_other) {
     }
 }
 
+TEST_F(Cards, a_tip_above_the_vets_card_does_not_lie_under_a_question) {
+    root->set_size(Vector2i(1666, 1250)); // the question is too wide to stand beside the minimap, the others aren't
+    hud->ask("q", "LEAVE THE GAME?", "YES", Callable());
+    hud->set_med(prescription(true, true, 100));
+    hud->tutorial("TWO\nLINES");
+    play(1);
+    EXPECT_FALSE(hud->tutorial_card->get_global_rect().intersects(hud->prompt_box->get_global_rect()));
+}
+
 TEST_F(Cards, the_tutorial_card_changes_in_place_and_its_button_asks_the_last_caller) {
     hud->tutorial("WALK", 0, 8, noting("skip"));
     const Control *card = hud->tutorial_card;
