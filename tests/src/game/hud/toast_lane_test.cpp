@@ -169,6 +169,11 @@ TEST_F(ToastLane, keeps_clear_of_the_columns_on_both_screens) {
         for (const Control *part : std::initializer_list<Control *>{hud->info_column, hud->gift_chip, hud->alert_chip})
             EXPECT_FALSE(card.intersects(part->get_global_rect())) << screen.x;
         all_to_come();
+
+        hud->_set_menu(true);
+        const float width = hud->_place_lane();
+        EXPECT_LT(hud->lane->get_position().x + width, hud->menu_button->get_position().x) << screen.x;
+        hud->_set_menu(false);
     }
 }
 
