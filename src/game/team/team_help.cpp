@@ -12,7 +12,6 @@
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr const char *PROMPT_ID = "team_help";
 static constexpr float LOOK_EVERY_S = 5, ASK_AGAIN_S = 360;
 // Help with goods is suggested only if the player has at least SPARE_GOODS of them. The slider for the amount starts at
 // USUAL_GOODS.
@@ -112,8 +111,7 @@ void TeamHelp::_amount(const Need &need, Way way) {
         {.icon = Hud::_trade_icon(need.kind),
          .sub = vformat("YOU HAVE %d", have),
          .body = sliders_of(amount, price),
-         .answers_itself = false,
-         .place = 0});
+         .answers_itself = false});
 }
 
 void TeamHelp::_send(const Need &need, Way way, int n, int64_t total) {
