@@ -103,7 +103,7 @@ public:
 
     void gain(int64_t amount, const Vector3 &from); // the amount counts at once; a bill flies to the player
     void pay(int64_t amount, const Vector3 &to);    // the caller has checked that there is enough
-    bool spend_quiet(int64_t amount);               // false: too little money, or a friend's farm
+    bool spend_quiet(int64_t amount);               // false: too little money; a guest pays nothing
     void mission_event(const String &type, const String &kind, int64_t amount);
     void news(const String &text, int toast_kind = 0, const char *sound = nullptr); // a toast; none on a friend's farm
     void save_now();

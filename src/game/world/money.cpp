@@ -39,7 +39,8 @@ void World::pay(int64_t amount, const Vector3 &to) {
 }
 
 bool World::spend_quiet(int64_t amount) {
-    if (money < amount || visiting) return false;
+    if (visiting) return true; // the friend's own game pays
+    if (money < amount) return false;
     money -= amount;
     player->money_stack->sync(money);
     return true;
