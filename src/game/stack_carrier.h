@@ -17,6 +17,7 @@ public:
     Label3D *sign = nullptr;
     Label3D *herd_sign = nullptr;
     int herd_shown = -1;
+    float sign_aside_m = 0; // moves the count away from a level overhead
 
     // Goods aren't children of their stack, so hiding the stack is not enough: this hides them too, and later brings
     // them back to wherever the stack is by then.

@@ -42,7 +42,7 @@ void StackCarrier::_count_sign() {
     }
     if (!sign) sign = add_sign(this);
     sign->set_visible(true);
-    sign->set_position(base + Vector3(0, top_height() + SIGN_ABOVE_LOAD_M, 0));
+    sign->set_position(base + Vector3(0, top_height() + SIGN_ABOVE_LOAD_M, sign_aside_m));
     sign->set_text(String::num_int64(goods));
 }
 

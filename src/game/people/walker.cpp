@@ -99,6 +99,7 @@ void Walker::make_staff(float speed_m_s, int capacity) {
     base_speed = speed_m_s;
     base_cap = capacity;
     level_badge = Models::label("", 30, Color("fff59d"), Vector3(0, 2.5f, 0), this, true, 8);
+    stack->sign_aside_m = stack->base.z;
     _staff_apply(false);
 }
 
