@@ -97,12 +97,12 @@ void Hud::set_gold(int count, bool pop) {
 
 void Hud::fly_money(int64_t amount, const Vector3 &from) {
     if (!world || !world->camera || !money_chip) return;
-    const Vector2 screen = root->get_size(), edge(60, 200);
+    const Vector2 screen = root->get_size();
     const Vector2 seen = world->camera->is_position_behind(from) ? screen / 2 : world->camera->unproject_position(from);
     Label *sum = put(root, untranslated(UI::label(UI::ltr("+$" + fmt(amount)), 34, FLY_MONEY(), 8)));
     root->move_child(sum, overlay->get_index()); // under an open panel
     sum->reset_size();
-    const Vector2 half = sum->get_size() / 2;
+    const Vector2 half = sum->get_size() / 2, edge(half.x + 32, 200);
     sum->set_pivot_offset(half);
     sum->set_position(seen.min(screen - edge).max(edge) - half);
 
