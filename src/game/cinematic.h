@@ -58,7 +58,6 @@ private:
     std::unordered_set<uint64_t> known; // ids of the world's children before the land was bought
     std::vector<Pop> pops;              // new things that are still hidden
     float pop_gap_s = 0;
-    bool popped = false; // all new things have been added to `pops`
 
     void _begin(const String &new_kind, float seconds);
     void _finish();
