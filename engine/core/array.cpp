@@ -203,13 +203,6 @@ int64_t Array::find(const Variant &value, int64_t from) const {
     return -1;
 }
 
-int64_t Array::rfind(const Variant &value, int64_t from) const {
-    if (from < 0) from += size();
-    for (int64_t i = std::min(from, size() - 1); i >= 0; i--)
-        if (data->values[i] == value) return i;
-    return -1;
-}
-
 int64_t Array::count(const Variant &value) const {
     int64_t found = 0;
     for (int64_t i = 0; i < size(); i++) found += data->values[i] == value;
@@ -272,22 +265,6 @@ void Array::shuffle() {
 Variant Array::pick_random() const {
     ERR_FAIL_COND_V_MSG(is_empty(), Variant(), "Nothing can be picked from an empty array.");
     return data->values[UtilityFunctions::randi_range(0, size() - 1)];
-}
-
-Variant Array::max() const {
-    if (is_empty()) return Variant();
-    const Variant *best = first();
-    for (const Variant &value : *this)
-        if (*best < value) best = &value;
-    return *best;
-}
-
-Variant Array::min() const {
-    if (is_empty()) return Variant();
-    const Variant *best = first();
-    for (const Variant &value : *this)
-        if (value < *best) best = &value;
-    return *best;
 }
 
 int64_t Array::hash() const {

@@ -182,13 +182,6 @@ Variant internal::call_custom(const Callable &held, const Variant *const *argume
     return result;
 }
 
-Variant Callable::callv(const Array &arguments) const {
-    const Array held = arguments.duplicate(); // the callee may change the caller's array
-    std::vector<const Variant *> pointers;
-    for (const Variant &value : held) pointers.push_back(&value);
-    return callp(pointers.data(), int(pointers.size()));
-}
-
 void Callable::callp_deferred(const Variant *const *arguments, int count) const {
     engine::defer(*this, arguments, count);
 }

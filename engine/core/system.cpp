@@ -235,8 +235,6 @@ String OS::get_system_dir(SystemDir dir, bool /* shared_storage */) const {
     return text_of(folder.empty() ? home + "/" + NAMES[dir][1] : folder);
 }
 
-String OS::get_environment(const String &variable) const { return text_of(environment(variable.utf8().get_data())); }
-
 Error OS::shell_open(const String &uri) {
     std::string target = system_path(uri);
     if (target.empty() || target[0] == '-') return ERR_INVALID_PARAMETER; // xdg-open would read it as an option

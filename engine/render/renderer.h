@@ -121,7 +121,7 @@ private:
     SceneLighting lighting_for(uint32_t light_mask) const;
     MaterialState *material_of(const Instance &instance, const Geometry::Surface &surface) const;
     void send_block(const SceneBlock &content) const;
-    void begin_passes(const SceneView &view) const;
+    void begin_passes() const;
     void draw_scene(const SceneView &view);
 
     // renderer_calls.cpp

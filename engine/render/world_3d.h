@@ -30,7 +30,6 @@ public:
     // Adds to `found` all instances that lie at least partly inside all planes, whose normals point outward.
     void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found);
 
-    int get_count() const { return int(members.size()); }
     godot::Vector3 get_center(int slot) const { return read(blocks[size_t(slot / BLOCK)]->center, slot); }
     godot::Vector3 get_half(int slot) const { return read(blocks[size_t(slot / BLOCK)]->half, slot); }
 

@@ -41,7 +41,6 @@ public:
     String get_executable_path() const;
     String get_user_data_dir() const;
     String get_system_dir(SystemDir dir, bool shared_storage = true) const;
-    String get_environment(const String &variable) const;
     Error shell_open(const String &uri);
     PackedStringArray get_granted_permissions() const;
     bool request_permission(const String &name); // true: the permission is already granted

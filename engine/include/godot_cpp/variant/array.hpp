@@ -86,7 +86,6 @@ public:
 
     bool has(const Variant &value) const { return find(value) >= 0; }
     int64_t find(const Variant &value, int64_t from = 0) const;
-    int64_t rfind(const Variant &value, int64_t from = -1) const;
     int64_t count(const Variant &value) const;
     Array slice(int64_t from, int64_t to = INT64_MAX, int64_t step = 1, bool deep = false) const;
     Array duplicate(bool deep = false) const;
@@ -95,8 +94,6 @@ public:
     void sort_custom(const Callable &before); // stable; an inconsistent comparison does no harm
     void shuffle();
     Variant pick_random() const;
-    Variant max() const;
-    Variant min() const;
     int64_t hash() const;
 
     bool operator==(const Array &other) const; // compares the contents

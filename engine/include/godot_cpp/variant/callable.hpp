@@ -42,7 +42,6 @@ public:
     template <typename... A> Variant call(const A &...arguments) const; // in variant.hpp
     template <typename... A> void call_deferred(const A &...arguments) const;
     template <typename... A> Callable bind(const A &...arguments) const; // bound arguments follow the caller's own
-    Variant callv(const Array &arguments) const;
 
     Variant callp(const Variant *const *arguments, int count) const;
     void callp_deferred(const Variant *const *arguments, int count) const;
