@@ -621,6 +621,7 @@ public:
     String trade_kind;         // "": none is chosen
     int64_t trade_amount = 1;
     String trade_amount_text; // the price, as typed
+    String trade_proposed;    // the price that the page has proposed
 
     void open_trade(int peer, const String &mode = "BUY");
     void open_help(int peer, const String &kind, const String &mode); // opens the trade page with this kind chosen

@@ -36,6 +36,8 @@ public:
     static int64_t money();
     static int have(const String &kind);
     static int room(const String &kind);
+    // What the player can ask for n of these. Animals take levels of their yards with them, at what those have cost.
+    static int64_t fair_price(const String &kind, int n);
 
     static void take(const String &kind, int n); // at most as many as there are
     // These add to the player's farm with this id, or to the one being played if the id is empty or its farm is gone.

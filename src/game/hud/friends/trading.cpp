@@ -40,8 +40,11 @@ static int stock(const Hud &hud, const String &kind) {
     return is_selling(hud) ? TradeHome::have(kind) : TradeHome::room(kind);
 }
 
-static int64_t fair_price(const Hud &hud) { return Hud::_fair_price(hud.trade_kind, int(hud.trade_amount)); }
-static String fair_text(const Hud &hud) { return itos(fair_price(hud)); } // as the player would type it
+static int64_t fair_price(const Hud &hud, const String &kind, int n) {
+    return is_selling(hud) ? TradeHome::fair_price(kind, n) : Hud::_fair_price(kind, n);
+}
+static int64_t fair_price(const Hud &hud) { return fair_price(hud, hud.trade_kind, int(hud.trade_amount)); }
+static void propose_price(Hud &hud) { hud.trade_amount_text = hud.trade_proposed = itos(fair_price(hud)); }
 
 static void limit_amount(Hud &hud, int64_t wanted) {
     hud._set_trade_amount(wanted, std::min(stock(hud, hud.trade_kind), Net::max_count(hud.trade_kind)));
@@ -49,7 +52,7 @@ static void limit_amount(Hud &hud, int64_t wanted) {
 
 static void choose(Hud &hud, int64_t amount) {
     limit_amount(hud, amount);
-    hud.trade_amount_text = fair_text(hud);
+    propose_price(hud);
 }
 
 void Hud::open_trade(int peer, const String &mode) { open_help(peer, "", mode); }
@@ -62,7 +65,7 @@ void Hud::open_help(int peer, const String &kind, const String &mode) {
     trade_kind = kind;
     if (!kind.is_empty()) {
         _set_trade_amount(LARGE_STEP, TradeHome::have(kind));
-        trade_amount_text = fair_text(*this);
+        propose_price(*this);
     }
     refresh_panel();
 }
@@ -92,7 +95,7 @@ static void add_kind(Hud &hud, GridContainer *tiles, const String &kind, int cou
     const int size = unbroken_size(Lang::t(name).replace(" ", "\n"), 150, 23, 17);
     centred_line(tile, name, size, Hud::SH_INK());
     centred_line(tile, stock_line(hud, kind, count), 17, NOTE_INK());
-    centred_line(tile, vformat("$%s EACH", Hud::fmt(Hud::_fair_price(kind, 1))), 17, DONE_INK());
+    centred_line(tile, vformat("$%s EACH", Hud::fmt(fair_price(hud, kind, 1))), 17, DONE_INK());
 }
 
 static void add_list(Hud &hud, const String &name) {
@@ -144,11 +147,10 @@ static void send_offer(Hud &hud, int peer) {
     hud.refresh_panel();
 }
 
-// Called on each refresh, since the stock may have changed. A price that the player has not edited follows the amount.
+// Called on each refresh, since the stock may have changed. A price that the player has not edited follows it.
 static void follow_stock(Hud &hud) {
-    const bool was_fair = hud.trade_amount_text == fair_text(hud);
     limit_amount(hud, hud.trade_amount);
-    if (was_fair) hud.trade_amount_text = fair_text(hud);
+    if (hud.trade_amount_text == hud.trade_proposed) propose_price(hud);
 }
 
 static void add_composer(Hud &hud, const String &name) {
@@ -172,7 +174,7 @@ static void change_mode(Hud &hud, const String &mode) {
     const bool from_own_stock = mode != "BUY" && hud.trade_mode != "BUY";
     hud.trade_mode = mode;
     if (from_own_stock && World::tradeable(hud.trade_kind) && TradeHome::have(hud.trade_kind) > 0)
-        hud.trade_amount_text = fair_text(hud);
+        propose_price(hud);
     else
         hud.trade_kind = String();
     hud.refresh_panel();
