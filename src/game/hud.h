@@ -124,7 +124,7 @@ public:
     Label *hint_dot = nullptr;
     float inset_top = 0, inset_bottom = 0; // space for a phone's notch and home bar
     float bar_bottom = 128;                // where the columns under the top bar begin
-    float clock = 0;                       // seconds
+    double clock = 0;                      // seconds
 
     Hud();
     ~Hud() override;
