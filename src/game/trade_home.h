@@ -38,11 +38,13 @@ public:
     static int room(const String &kind);
     // What the player can ask for n of these. Animals take levels of their yards with them, at what those have cost.
     static int64_t fair_price(const String &kind, int n);
+    static Dictionary yards_of(const String &kind, int n); // yard id -> how many animals take() would take there
 
     static void take(const String &kind, int n); // at most as many as there are
     // These add to the player's farm with this id, or to the one being played if the id is empty or its farm is gone.
-    static void put(const String &kind, int n, const String &farm_id = ""); // goods that don't fit wait for room
-    static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
+    // What doesn't fit waits for room. `back`: yards_of() the animals that return from a deal.
+    static void put(const String &kind, int n, const String &farm_id = "", const Dictionary &back = Dictionary());
+    static void cash(int64_t amount, const String &farm_id = ""); // negative: takes
     static bool is_resting(const String &farm_id); // one of the player's farms, but not the one being played
 
     // Records the stake of an open offer. The next load returns the stake if the offer is gone without a trade.

@@ -429,7 +429,7 @@ public:
     int have(const String &kind) const;
     int room_for(const String &kind) const;
     void give_away(const String &kind, int n);
-    void receive(const String &kind, int n);
+    void receive(const String &kind, int n, const Dictionary &back = Dictionary()); // `back`: see Herds::put()
     void trade_money(int64_t amount);
     void _build_trade_box();
     void _trade_box_tick(float dt);

@@ -27,7 +27,19 @@ void Herds::take(int n) {
         std::ranges::max_element(yards, {}, &Yard::level)->level--;
 }
 
-int Herds::put(int n) {
+Dictionary Herds::taken() const {
+    Dictionary counts;
+    for (const Yard &yard : yards)
+        if (yard.level < yard.level_before) counts[yard.id] = yard.level_before - yard.level;
+    return counts;
+}
+
+int Herds::put(int n, const Dictionary &back) {
+    for (Yard &yard : yards) {
+        const int here = std::clamp(yard.top_level() - yard.level, 0, std::min(n, record::count(back, yard.id)));
+        yard.level += here;
+        n -= here;
+    }
     const auto full_ones_last = [](const Yard &yard) { return std::pair(yard.level >= yard.top_level(), yard.level); };
     for (; n > 0 && room() > 0; n--) std::ranges::min_element(yards, {}, full_ones_last)->level++;
     return n;

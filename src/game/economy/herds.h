@@ -24,6 +24,9 @@ struct Herds {
 
     int animals() const;
     int room() const;
-    void take(int n); // takes each animal from the fullest yard
-    int put(int n);   // puts each animal into the emptiest yard; returns how many didn't fit
+    void take(int n);         // takes each animal from the fullest yard
+    Dictionary taken() const; // yard id -> number of animals that take() took there
+    // Puts as many animals into each yard as `back` says, and all others into the emptiest one. Returns how many didn't
+    // fit.
+    int put(int n, const Dictionary &back = Dictionary());
 };

@@ -18,10 +18,12 @@ namespace dealing {
 
 Cargo Cargo::in(const Dictionary &fields) {
     return {record::text(fields, "kind"), record::count(fields, "n"), record::whole(fields, "money"),
-            record::text(fields, "farm")};
+            record::text(fields, "farm"), record::dictionary(fields, "yards")};
 }
 
-Dictionary Cargo::fields() const { return D({{"kind", kind}, {"n", n}, {"money", money}, {"farm", farm}}); }
+Dictionary Cargo::fields() const {
+    return D({{"kind", kind}, {"n", n}, {"money", money}, {"farm", farm}, {"yards", yards}});
+}
 
 bool Cargo::is_at_home() const {
     if (TradeHome::is_resting(farm)) return false;
@@ -34,7 +36,7 @@ void Cargo::leave_home() const {
 }
 
 void Cargo::come_home() const {
-    if (World::tradeable(kind)) TradeHome::put(kind, n, farm);
+    if (World::tradeable(kind)) TradeHome::put(kind, n, farm, yards);
     if (money != 0) TradeHome::cash(money, farm);
 }
 

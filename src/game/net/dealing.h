@@ -20,7 +20,8 @@ struct Cargo {
     String kind; // "" for money only
     int n = 0;
     int64_t money = 0;
-    String farm; // id of the player's farm that gives or gets the cargo; "": the current one
+    String farm;      // id of the player's farm that gives or gets the cargo; "": the current one
+    Dictionary yards; // to which its animals return; see TradeHome::yards_of()
 
     static Cargo in(const Dictionary &fields);
     Dictionary fields() const;

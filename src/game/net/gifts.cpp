@@ -42,8 +42,8 @@ static String what_of(const Dictionary &gift) {
 
 static Cargo cargo_of(const Dictionary &gift) {
     const String kind = record::text(gift, "kind"), farm = record::text(gift, "farm");
-    return kind == Net::GIFT_CASH() ? Cargo{"", 0, record::whole(gift, "n"), farm}
-                                    : Cargo{kind, record::count(gift, "n"), 0, farm};
+    return kind == Net::GIFT_CASH() ? Cargo{"", 0, record::whole(gift, "n"), farm, {}}
+                                    : Cargo{kind, record::count(gift, "n"), 0, farm, record::dictionary(gift, "yards")};
 }
 
 // ---- The giver
@@ -68,6 +68,7 @@ String Net::gift(int peer, const String &kind, int64_t n) {
                                {"tok", tok_of(peer)},
                                {"who", name_of(peer)},
                                {"farm", home_id()},
+                               {"yards", TradeHome::yards_of(kind, int(n))},
                                {"at", unix_now()}});
     {
         const TradeHome::Deal deal;

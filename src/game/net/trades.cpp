@@ -27,21 +27,23 @@ namespace {
 // The terms of a trade, read from a record or a message. "side" says what the offerer does, "buy" or
 // "sell", and is the same on both machines.
 struct Terms {
-    String id, side, kind, farm; // `farm` is set only in this player's own records
+    String id, side, kind, farm; // `farm` and `yards` are set only in this player's own records
     int n;
     int64_t price;
+    Dictionary yards;
 
     explicit Terms(const Dictionary &of)
         : id(record::text(of, "id")), side(record::text(of, "side")), kind(record::text(of, "kind")),
-          farm(record::text(of, "farm")), n(record::count(of, "n")), price(record::whole(of, "price", 0, -1)) {}
+          farm(record::text(of, "farm")), n(record::count(of, "n")), price(record::whole(of, "price", 0, -1)),
+          yards(record::dictionary(of, "yards")) {}
 
     bool offerer_buys() const { return side == "buy"; }
     bool is_sound() const {
         const bool has_amounts = n >= 1 && n <= Net::max_count(kind) && price >= 0;
         return (side == "buy" || side == "sell") && has_amounts && World::tradeable(kind);
     }
-    Cargo goods() const { return {kind, n, 0, farm}; }
-    Cargo money() const { return {"", 0, price, farm}; }
+    Cargo goods() const { return {kind, n, 0, farm, yards}; }
+    Cargo money() const { return {"", 0, price, farm, {}}; }
     Cargo offerers_stake() const { return offerer_buys() ? money() : goods(); }
     Cargo receivers_stake() const { return offerer_buys() ? goods() : money(); }
     Dictionary fields() const { return D({{"id", id}, {"side", side}, {"kind", kind}, {"n", n}, {"price", price}}); }
@@ -96,12 +98,14 @@ String Net::offer(int peer, const String &side, const String &kind, int n, int64
     if (const String refusal = offerers_refusal(terms); !refusal.is_empty()) return refusal;
 
     terms.id = _new_id();
+    const Cargo stake = terms.offerers_stake();
     Dictionary open = terms.fields();
     open.merge(D({{"peer", peer}, {"tok", tok_of(peer)}, {"farm", home_id()}, {"t", OFFER_LASTS_S}}));
+    open["yards"] = TradeHome::yards_of(stake.kind, stake.n);
     offers_out[terms.id] = open;
     {
         const TradeHome::Deal deal;
-        terms.offerers_stake().leave_home();
+        stake.leave_home();
         TradeHome::escrow_add(open);
         coop->poke();
     }
@@ -232,12 +236,14 @@ String Net::answer(const String &id, bool yes) {
 // farm.
 bool Net::_put_at_stake(const Dictionary &offer) {
     const Terms terms(offer);
+    const Cargo stake = terms.receivers_stake();
     Dictionary accepted_trade = terms.fields();
     accepted_trade.merge(
         D({{"tok", tok_of(offer["from"])}, {"who", offer["who"]}, {"farm", home_id()}, {"at", unix_now()}}));
+    accepted_trade["yards"] = TradeHome::yards_of(stake.kind, stake.n);
     {
         const TradeHome::Deal deal;
-        terms.receivers_stake().leave_home();
+        stake.leave_home();
         Save::inst->net_await[terms.id] = accepted_trade;
     }
     if (TradeHome::is_saved()) return true;

@@ -113,8 +113,10 @@ void World::give_away(const String &kind, int n) {
     for (; n > 0 && player->stack->has_kind(kind); n--) player->stack->take(kind)->queue_free();
 }
 
-void World::receive(const String &kind, int n) {
-    waiting::add(trade_in, kind, n);
+void World::receive(const String &kind, int n, const Dictionary &back) {
+    Herds herds(_houses(), levels, kind); // has no yards unless `kind` is an animal
+    waiting::add(trade_in, kind, herds.put(n, back));
+    _store(herds);
     _take_in();
 }
 
@@ -158,7 +160,7 @@ void World::_settle_trades() {
         else if (record::text(stake, "side") == "buy")
             trade_money(record::whole(stake, "price"));
         else
-            waiting::add(trade_in, record::text(stake, "kind"), record::count(stake, "n"));
+            receive(record::text(stake, "kind"), record::count(stake, "n"), record::dictionary(stake, "yards"));
     }
     _take_in();
     if (escrow.size() == stakes.size()) return;

@@ -124,6 +124,28 @@ TEST_F(Trades, the_offerers_stake_comes_back_whichever_way_it_fails) {
     }
 }
 
+TEST_F(Trades, animals_that_nobody_takes_go_back_to_their_yards) {
+    open();
+    build(farm_with({{"coop_a", 13}, {"coop_b", 2}}, 1000))->set_process_mode(Node::PROCESS_MODE_DISABLED);
+    const std::string levels = json(world->levels);
+    const String declined = offer_to(bob, "sell", "a:egg", 3, 9);
+    offer_to(bob, "sell", "a:egg", 3, 9);
+    accept_from(bob, "a", "buy", "a:egg", 3, 9);
+    EXPECT_EQ(text_of(net->gift(bob, "a:egg", 3)), "");
+    const String gift_id = only_sent(bob, "gift")["id"];
+    EXPECT_EQ(TradeHome::have("a:egg"), 1);
+    receive(bob, "decline", with_id(declined));
+    restart();
+    receive(bob, "gone", with_id("a"));
+    save->begin_visit(farm_with());
+    World::visit_peer = bob;
+    receive(bob, "gift_no", with_id(gift_id));
+    save->end_visit();
+    World::visit_peer = 0;
+    reload_unsaved();
+    EXPECT_EQ(json(world->levels), levels) << "each yard has prices of its own";
+}
+
 TEST_F(Trades, an_open_offer_outlives_a_new_build_of_the_farm) {
     open();
     const String id = offer_to(bob, "buy", "egg", 5, 70);
