@@ -131,10 +131,12 @@ static Herds herds_without(const String &kind, int n) {
 Dictionary TradeHome::yards_of(const String &kind, int n) { return herds_without(kind, n).taken(); }
 
 int64_t TradeHome::fair_price(const String &kind, int n) {
+    const int64_t usual = FarmCoop::fair_value(kind, n);
+    if (!Net::is_animal(kind)) return usual;
     int64_t paid = 0;
     for (const Herds::Yard &yard : herds_without(kind, n).yards)
         for (const int64_t price : yard.prices.slice(yard.level, yard.level_before)) paid += price;
-    return MAX(paid, FarmCoop::fair_value(kind, n));
+    return MAX(paid, usual);
 }
 
 bool TradeHome::in_escrow(const String &id) {
