@@ -188,7 +188,8 @@ public:
     Dictionary lock_signs;                       // node id -> Node3D
     int next_cost(const Dictionary &node) const; // -1: no level is left
     bool _req_met(const Dictionary &node) const;
-    bool _req_ok(const Dictionary &node) const; // _req_met(), and the farmer level is high enough
+    bool _req_ok(const Dictionary &node) const;     // _req_met(), and the farmer level is high enough
+    bool is_for_sale(const Dictionary &node) const; // its next level has a pad, or will have one in a moment
     int total_levels() const;
     int farmer_level() const;
     UnlockTile *pad_of(const String &id) const; // null: there is none
@@ -210,7 +211,7 @@ public:
     bool _room_left();
 
     // buying.cpp: a paid pad becomes a level
-    int buys = 0;      // purchases since the build; when it changes, the adviser checks the farm again
+    int buys = 0;      // purchases and trades in animals; when it changes, the adviser checks the farm again
     int built_pct = 0; // levels built, as a percentage of all nodes' base levels
     int farm_pct() const { return built_pct; }
     void _on_tile_done(UnlockTile *pad);
@@ -421,7 +422,7 @@ public:
     // trading.cpp: the running farm's side of TradeHome, and the trade box where goods arrive
     Pile *trade_pile = nullptr;
     Array trade_box_nodes;                     // shown and hidden together
-    Array escrow;                              // of {id, side, kind, n, price}: the player's own open offers
+    Array escrow;                              // of {id, side, kind, n, price, yards}: the farm's open offers
     Dictionary trade_in;                       // kind -> count: has arrived, but there is no room yet
     static bool tradeable(const String &kind); // a good, or "a:" + a yard's product for its animals
     static String trade_name(const String &kind);

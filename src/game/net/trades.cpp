@@ -105,8 +105,8 @@ String Net::offer(int peer, const String &side, const String &kind, int n, int64
     offers_out[terms.id] = open;
     {
         const TradeHome::Deal deal;
+        TradeHome::escrow_add(open); // first, or cheap pads would appear at its yards
         stake.leave_home();
-        TradeHome::escrow_add(open);
         coop->poke();
     }
     if (!TradeHome::is_saved()) {

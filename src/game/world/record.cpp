@@ -187,7 +187,7 @@ void World::_load_counters(const Dictionary &farm) {
     const double saved_at = record::number(farm, "saved_at");
     played_until = saved_at > 0 ? saved_at : clocks::date_s();
     paid = record::counts(farm, "paid");
-    escrow = record::dictionaries(own, "escrow").duplicate(true);
+    escrow = record::dictionaries(farm, "escrow").duplicate(true);
     trade_in = record::counts(own, "trade_in");
     if (schedule->ahwa) schedule->ahwa->cups = record::count(record::dictionary(farm, "sched"), "cups");
 

@@ -94,6 +94,7 @@ void World::_store(const Herds &herds) {
         any = true;
     }
     if (!any) return;
+    buys++;
     _refresh_tiles();
     _update_progress();
 }

@@ -109,10 +109,9 @@ String FarmAdvisor::_maker(const String &kind) const {
 
 // A field is upgraded through its workers, who may still have to be hired.
 String FarmAdvisor::_upgrade_of(const Dictionary &node) const {
-    if (String(node["kind"]) != "field") return world->next_cost(node) > 0 ? String(node["id"]) : String();
+    if (String(node["kind"]) != "field") return world->is_for_sale(node) ? String(node["id"]) : String();
     for (const Dictionary crew : FarmData::nodes())
-        if (String(crew["kind"]) == "workers" && crew["field"] == node["id"] && world->next_cost(crew) > 0 &&
-            world->_req_ok(crew))
+        if (String(crew["kind"]) == "workers" && crew["field"] == node["id"] && world->is_for_sale(crew))
             return crew["id"];
     return String();
 }
