@@ -105,7 +105,7 @@ public:
     Array queue; // customer walkers, front first
     float spawn_z = 22.0f;
     bool settle_pending = false;
-    float clock = 0;
+    double clock = 0;
     float spawn_t = 0;
     float give_t = 0;
     float switch_t = 0;
@@ -140,7 +140,7 @@ public:
     CORE_FIELD(Array, queue)
     CORE_FIELD(float, spawn_z)
     CORE_FIELD(bool, settle_pending)
-    CORE_FIELD(float, clock)
+    CORE_FIELD(double, clock)
     void set_stock(PileCore *v) { stock = v; }
     PileCore *get_stock() const { return stock; }
     void set_level_raw(int v) { level = v; }

@@ -47,7 +47,7 @@ protected:
     static void _bind_methods();
 
 private:
-    std::deque<float> lost_times; // when the latest lost sales happened, by `clock`
+    std::deque<double> lost_times; // when the latest lost sales happened, by `clock`
 
     void _build_stock();
     Customer *_shopper_for(const Ghost &record);
