@@ -59,7 +59,7 @@ struct PromptOptions {
     Control *body = nullptr;                      // a control under the texts
     std::optional<ButtonSpec> alt = std::nullopt; // a third answer, between yes and no
     bool answers_itself = true;                   // when the time is up, that counts as "no"
-    int place = INT_MAX;                          // among the questions; 0: ahead of all others
+    int place = INT32_MAX;                        // among the questions; 0: ahead of all others
 };
 
 // Everything drawn over the farm: counters, messages, the side menu and every panel. Sources: hud/. The world makes it,

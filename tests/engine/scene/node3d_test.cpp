@@ -57,9 +57,7 @@ TEST_F(Node3DTest, angles_and_scale_are_kept_as_written) {
 TEST_F(Node3DTest, matrices_written_whole_are_kept_and_read_as_angles) {
     const struct {
         Vector3 angles, scale;
-    } cases[] = {
-        {{0.5f, -2, 1}, {1, 2, 3}}, {{-1.2f, 3, -3}, {0.1f, 0.1f, 7}}, {{0, 0, 0}, {1, 0, 1}}, // flattened
-    };
+    } cases[] = {{{0.5f, -2, 1}, {1, 2, 3}}, {{-1.2f, 3, -3}, {0.1f, 0.1f, 7}}, {{0, 0, 0}, {1, 0, 1}}}; // flattened
     for (const auto &[angles, scale] : cases) {
         Node3D *node = add<Node3D>("node");
         node->set_transform(Transform3D(Basis::from_euler(angles).scaled_local(scale), Vector3(1, 2, 3)));

@@ -129,7 +129,7 @@ static Dictionary wait_for(const String &kind) {
 // another maker or, failing that, to buy one at the market.
 Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     String upgrade, unbuilt; // node ids
-    int least_level = INT_MAX;
+    int least_level = INT32_MAX;
     bool is_made = false;
     for (const Dictionary node : FarmData::nodes()) {
         if (!_makes(node, kind)) continue;
