@@ -286,6 +286,13 @@ TEST_F(Talking, a_message_leaves_the_open_menu_free) {
     EXPECT_FALSE(hud().lane->get_global_rect().intersects(button("BOOST")->get_global_rect()));
 }
 
+TEST(ChatLine, runs_as_its_first_letter_does) {
+    const auto from_right = [](const String &text) { return team::Words(D({{"t", text}})).right_to_left; };
+    EXPECT_FALSE(from_right(U"❤️ 12 eggs for $300?"));
+    EXPECT_FALSE(from_right(U"2 hens for مريم"));
+    EXPECT_TRUE(from_right(U"❤️ 12 بيضة for $300?"));
+}
+
 TEST(ChatClock, goes_by_the_zone_also_after_2038) {
     EXPECT_EQ(text_of(team::clock_text(0, 120)), "02:00");
     EXPECT_EQ(text_of(team::clock_text(0, -90)), "22:30");
