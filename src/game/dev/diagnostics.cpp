@@ -152,10 +152,6 @@ void Main::_tris() {
 
 // ---- What changes from frame to frame
 
-static void next_frame(Node *owner, std::function<void()> step) {
-    owner->get_tree()->connect("process_frame", fn(owner, std::move(step)), Object::CONNECT_ONE_SHOT);
-}
-
 // `looks` maps a label's instance id to how the label looked in the last frame.
 static void scan_labels(Main *main, int frame, Dictionary looks, Dictionary changes) {
     if (frame > SCANNED_FRAMES) {
@@ -173,7 +169,7 @@ static void scan_labels(Main *main, int frame, Dictionary looks, Dictionary chan
         if (looks.has(id) && Array(looks[id]) != look) tally(changes, owner_of(node) + ":" + String(node->get_name()));
         looks[id] = look;
     }
-    next_frame(main, [=] { scan_labels(main, frame + 1, looks, changes); });
+    after(main, 0, [=] { scan_labels(main, frame + 1, looks, changes); });
 }
 
 void Main::_labelscan() { scan_labels(this, 0, Dictionary(), Dictionary()); }
@@ -182,7 +178,7 @@ void Main::_moves() {
     std::vector<std::pair<uint64_t, Transform3D>> places;
     for (const VisualInstance3D *node : all_below<VisualInstance3D>(get_tree()->get_root()))
         places.emplace_back(node->get_instance_id(), node->get_global_transform());
-    next_frame(this, [places = std::move(places)] {
+    after(this, 0, [places = std::move(places)] {
         Dictionary moves;
         int moved = 0;
         for (const auto &[id, place] : places) {
