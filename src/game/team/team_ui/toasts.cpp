@@ -20,14 +20,17 @@ void TeamUI::_on_chat(const Dictionary &line) {
     Sfx::inst->play("ui_open");
 }
 
+// Isolated, a name or the word "private" turns nothing around it.
+static String isolated(const String &text) { return String::chr(0x2068) + text + String::chr(0x2069); }
+
 static String toast_text(const Dictionary &line, const team::Words &words) {
-    const String mark = is_private(line) ? vformat(" (%s)", Lang::t("PRIVATE")) : String();
-    const String text = (record::text(line, "n") + mark + ": " + words.text).strip_edges();
-    return words.right_to_left == Lang::arabic() ? UI::ltr(text) : text;
+    const String mark = is_private(line) ? " " + isolated(vformat("(%s)", Lang::t("PRIVATE"))) : String();
+    const String text = words.right_to_left && Lang::arabic() ? UI::ltr(words.text) : words.text;
+    return (isolated(record::text(line, "n")) + mark + ": " + text).strip_edges();
 }
 
 static void set_direction(Label *label, bool right_to_left) {
-    if (right_to_left) label->set_text_direction(Control::TEXT_DIRECTION_RTL);
+    label->set_text_direction(right_to_left ? Control::TEXT_DIRECTION_RTL : Control::TEXT_DIRECTION_LTR);
     label->set_horizontal_alignment(right_to_left ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT);
 }
 

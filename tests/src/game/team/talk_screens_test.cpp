@@ -234,7 +234,7 @@ TEST_F(Talking, toasts_and_badges_lead_to_the_conversation_and_none_stays_for_ev
     bob_says("one");
     bob_says("two");
     play(0.5);
-    EXPECT_TRUE(shows("BOB: one"));
+    EXPECT_TRUE(shows(U"BOB\u2069: one"));
     play(3.5);
     EXPECT_FALSE(chat_toast());
 
@@ -269,7 +269,9 @@ TEST_F(Talking, an_arabic_name_does_not_turn_an_english_message_around) {
     play(12); // the farm's own toasts
     receive(maryam, "chat", D({{"id", "1"}, {"t", "Hello!"}}));
     play(0.5);
-    EXPECT_TRUE(shows(U"\u200eمريم: Hello!")); // the invisible mark has it begin at the left
+    const Label *toast = visible_in<Label>(chat_toast()->get_parent()).at(0);
+    EXPECT_EQ(toast->get_text(), String(U"\u2068مريم\u2069: Hello!")); // the name is isolated
+    EXPECT_EQ(toast->get_text_direction(), Control::TEXT_DIRECTION_LTR);
     hud()._show_friends();
     play(ENTRANCE_S);
     tap("ACTIVITY");
