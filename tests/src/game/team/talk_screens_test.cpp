@@ -476,6 +476,8 @@ TEST_F(Talking, a_friends_news_is_translated_and_his_name_is_not) {
     play(20); // the farm's own toasts
     receive(egg, "act", D({{"t", "BUILT THE DAIRY FARM!"}, {"l", 2}}));
     EXPECT_TRUE(play_until([&] { return shows(UI::ltr(U"EGG: مزرعة الألبان اتبنت!")); }));
+    receive(egg, "chat", D({{"id", "1"}, {"t", U"عندي 5-7 بيض"}}));
+    EXPECT_TRUE(play_until([&] { return shows(U"EGG\u2069: عندي 5-7 بيض"); })); // as in the chat, with no mark
 
     // The list of what has happened keeps name and news in one line.
     for (const String news :
