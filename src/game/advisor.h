@@ -38,6 +38,7 @@ public:
     Dictionary levels_for_land() const;
     int64_t price_of(const Dictionary &fix) const; // what the fix costs now
     String buy(const Dictionary &fix);             // carries out the fix; returns "", or why it was refused
+    Vector3 place_of(const Dictionary &fix) const; // where the player is needed next for it; V3_INF: nowhere
 
     // scan.cpp: from problems to alerts.
     static const Dictionary &AFTER(); // alert key up to its colon -> how long the problem must last first, in s

@@ -183,7 +183,7 @@ static Step goods_asked_for(const World &world, const Vector3 &p) {
         const Array fixes = alert.get("fixes", Array());
         const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
         const String kind = fix.get("carry", "");
-        const Zone *from = zone_at(world, fix.get("from", V3_INF)), *to = zone_at(world, fix.get("to", V3_INF));
+        const Zone *from = zone_at(world, fix.get("at", V3_INF)), *to = zone_at(world, fix.get("to", V3_INF));
         if (!from || !to || to->room(kind) == 0) continue;
         const bool has_some = load->has_kind(kind), can_load = !load->is_full() && from->pile->count_kind(kind) > 0;
         if (can_load && (!has_some || from->has_point(p))) return {from->pos, fix["text"]};

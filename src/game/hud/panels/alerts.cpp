@@ -108,7 +108,7 @@ static ButtonSpec fix_button(Hud *hud, const Dictionary &fix) {
     if (!is_set(at) || text.begins_with("HIRE")) return {}; // no place to go to, or nobody to hire there now
     return {"GO", Color("1e88e5"), fn(hud, [=] {
                 hud->_clear_overlay();
-                world->travel_to_point(at, Lang::t(text));
+                world->travel_to_point(world->advisor->place_of(fix), Lang::t(text));
             })};
 }
 

@@ -185,7 +185,7 @@ TEST_F(Guide, the_button_names_what_the_arrow_points_to_when_he_can_buy_nothing)
     const Vector3 tray = coop->take_zone->pos, stall = zone("stall_egg", "give")->pos;
     world->advisor->alerts = {D({{"fix", "MOVE THE STALL CLOSER"}, {"at", stall}})};
     expect_both_lead(cash->get_global_position(), "COLLECT THE CASH");
-    const Dictionary carry_eggs = D({{"text", "CARRY THE EGGS"}, {"carry", "egg"}, {"from", tray}, {"to", stall}});
+    const Dictionary carry_eggs = D({{"text", "CARRY THE EGGS"}, {"carry", "egg"}, {"at", tray}, {"to", stall}});
     world->advisor->alerts = {D({{"fixes", Array::make(carry_eggs)}, {"fix", "CARRY THE EGGS"}, {"at", tray}})};
     expect_both_lead(tray, "CARRY THE EGGS");
     carry("egg", 2);
