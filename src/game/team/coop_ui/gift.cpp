@@ -89,7 +89,7 @@ static void add_composer(Hud *hud, int peer, const String &name) {
 
     hud->_row("SEND GIFT", "", NOTE_INK(),
               {{"SEND", GIFT_PINK, hud->_for_member(peer, [hud, kind](int to) { send(hud, to, kind); })},
-               {"BACK", Hud::SH_SOFT(), hud->_then_refresh([hud] { hud->trade_kind = String(); })}});
+               {"OTHER ITEM", Hud::SH_SOFT(), hud->_then_refresh([hud] { hud->trade_kind = String(); })}});
 }
 
 void CoopUI::fill_gift(Hud *hud, int peer, const String &name) {
