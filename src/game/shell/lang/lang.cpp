@@ -340,6 +340,7 @@ String Lang::_isolate(const String &text) {
         size_t end = amount_end(view, at);
         if (end == at || (end < view.size() && in_word(view[end]))) end = std::max(end, name_end(view, at));
         if (end > at) {
+            end = view.find_last_not_of(U".,:/", end - 1) + 1; // the colon in "أحمد99: ..." isn't part of the number
             result += text.substr(int64_t(copied), int64_t(at - copied));
             result += String::chr(LEFT_TO_RIGHT_ISOLATE) + text.substr(int64_t(at), int64_t(end - at)) +
                       String::chr(POP_ISOLATE);

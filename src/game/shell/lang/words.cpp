@@ -8,7 +8,6 @@
 //   host صاحب اللعبة   join دخل   leave خرج   team فريق
 // In Arabic, names of places have their article, those of goods and animals have none: the patterns into which these
 // names are inserted rely on that.
-// Write "،" for a comma after a number: a comma, colon or full stop there would be displayed as part of the number.
 
 // clang-format off
 const TextPair WORDS_DATA[] = {
@@ -91,7 +90,7 @@ const TextPair WORDS_DATA[] = {
     {"APPLE TREES", "شجر تفاح"},
     {"ORANGE TREES", "شجر برتقال"},
     {"COFFEE SHRUBS", "شجر بن"},
-    {"LIVE CHICKEN", "فرخة حية"},
+    {"LIVE CHICKEN", "فرخة"},
     {"COW", "بقرة"},
     {"BEEHIVE", "خلية نحل"},
     {"APPLE TREE", "شجرة تفاح"},
