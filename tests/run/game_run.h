@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tests/printing.h"
+
 #include <godot_cpp/variant/variant.hpp>
 
 #include <gtest/gtest.h>

@@ -3,6 +3,7 @@
 #include "engine/core/main_thread.h"
 #include "engine/scene/frame_hooks.h"
 #include "tests/engine/gui/canvas_fixture.h"
+#include "tests/printing.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
@@ -16,16 +17,6 @@
 
 #include <string>
 #include <vector>
-
-namespace godot {
-
-inline void PrintTo(const Vector2 &v, std::ostream *out) { *out << "(" << v.x << ", " << v.y << ")"; }
-inline void PrintTo(const Rect2 &r, std::ostream *out) {
-    *out << "(" << r.position.x << ", " << r.position.y << ", " << r.size.x << ", " << r.size.y << ")";
-}
-inline void PrintTo(const String &text, std::ostream *out) { *out << '"' << text.utf8().get_data() << '"'; }
-
-} // namespace godot
 
 // Controls in a window of 720 x 1250 that isn't drawn.
 class GuiTest : public testing::Test {
