@@ -68,8 +68,8 @@ void UnlockTile::_ready() {
 
 static Node3D *plate_model(Node3D *icon) {
     Node3D *plate = model({
-        {BOX, {SIDE + .2f, .06f, SIDE + .2f}, "fafafa", {0, .03f, 0}}, // rim
-        {BOX, {SIDE, .08f, SIDE}, "8fcf73", {0, .04f, 0}},
+        {BOX, {SIDE + .2f, .06f, SIDE + .2f}, "fafafa", {0, .03f, 0}},   // rim
+        {BOX, {SIDE - .01f, .08f, SIDE - .01f}, "8fcf73", {0, .04f, 0}}, // what is paid covers its edges, too
     });
     Node3D *middle = frame(plate, {0, .1f, 0}); // between title and price
     middle->set_scale(uniform(ICON_SIZE));
