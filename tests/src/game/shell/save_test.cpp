@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <csignal>
+#include <fcntl.h>
 #include <limits>
 #include <sys/mman.h>
 #include <sys/resource.h>
@@ -97,6 +98,25 @@ TEST_F(SaveTest, the_new_text_is_on_the_disk_before_it_takes_the_old_one_s_name)
     EXPECT_TRUE(save->save_data());
     sync_error = 0;
     EXPECT_EQ(farms_of(load().get()), "*FARM 1 2");
+}
+
+int held = 0; // how many more attempts to rename a new file fail
+
+extern "C" int rename(const char *from, const char *to) noexcept {
+    if (held == 0 || !std::string_view(from).ends_with(".tmp")) return renameat(AT_FDCWD, from, AT_FDCWD, to);
+    held--;
+    errno = EACCES;
+    return -1;
+}
+
+TEST_F(SaveTest, a_virus_scanner_may_hold_the_new_file_for_a_moment) {
+    const auto save = load();
+    for (const int money : {1, 2}) {
+        save->data["money"] = money;
+        held = 3;
+        EXPECT_TRUE(save->save_data());
+        EXPECT_EQ(farms_of(load().get()), vformat("*FARM 1 %d", money).utf8().get_data());
+    }
 }
 
 TEST_F(SaveTest, nobody_else_on_the_computer_may_read_the_key) {
