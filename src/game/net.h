@@ -99,7 +99,7 @@ private:
     Held<World> world;
     int self_id = 0;
     float connect_t = 0, ping_t = 0, misc_t = 0, sales_t = 0; // countdowns, seconds
-    float paused_at = 0;
+    double paused_at = 0;
     bool autostarted = false;
 
     void _read_switches();

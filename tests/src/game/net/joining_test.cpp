@@ -307,4 +307,16 @@ TEST_F(Joining, a_client_learns_why_it_did_not_work) {
     EXPECT_FALSE(noted("RECONNECTING"));
 }
 
+TEST_F(Joining, whose_phone_slept_at_the_door_asks_again) {
+    for (const double asleep_s : {2, 4}) {
+        net->join("10.0.0.1");
+        pick_up();
+        dialled.clear();
+        net->notification(Node::NOTIFICATION_APPLICATION_PAUSED);
+        engine::skip_time(asleep_s);
+        net->notification(Node::NOTIFICATION_APPLICATION_RESUMED);
+        EXPECT_EQ(!dialled.empty(), asleep_s > 3);
+    }
+}
+
 } // namespace

@@ -199,8 +199,9 @@ TEST_F(Traffic, a_host_who_loads_a_farm_does_not_make_the_others_look_lost) {
 TEST_F(Traffic, a_phone_that_was_asleep_reconnects_at_once) {
     join_room();
     net->notification(Node::NOTIFICATION_APPLICATION_PAUSED);
-    step(4);
+    engine::set_clock_ahead(4); // the uptime stands still meanwhile
     net->notification(Node::NOTIFICATION_APPLICATION_RESUMED);
+    engine::set_clock_ahead(0);
     EXPECT_EQ(net->state, Net::RECONNECTING);
 }
 
