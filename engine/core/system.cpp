@@ -173,6 +173,7 @@ bool OS::has_feature(const String &feature) const {
 bool OS::is_debug_build() const { return !command_line().exported; }
 String OS::get_name() const { return "Linux"; }
 String OS::get_version() const { return text_of(entry_of("/etc/os-release", "VERSION_ID", '=')); }
+String OS::get_version_alias() const { return get_version(); }
 
 String OS::get_locale() const {
     const std::string value = environment("LANG");

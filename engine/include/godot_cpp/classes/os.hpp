@@ -30,6 +30,7 @@ public:
     bool is_debug_build() const;
     String get_name() const; // "Windows", "macOS", "Linux", "Android"
     String get_version() const;
+    String get_version_alias() const;   // the same on Linux
     String get_locale() const;          // "en_US"
     String get_locale_language() const; // "en"
     String get_model_name() const;

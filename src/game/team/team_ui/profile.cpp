@@ -132,7 +132,8 @@ void TeamUI::_put_gallery() {
 static bool on_android() { return OS::get_singleton()->get_name() == "Android"; }
 
 static String photo_permission() {
-    const bool by_kind_of_media = OS::get_singleton()->get_version().get_slice(".", 0).to_int() > 12;
+    // Told as "15 (SDK 35 build abc528)". get_version() won't do: a custom Android gives its own number there.
+    const bool by_kind_of_media = OS::get_singleton()->get_version_alias().get_slice(" ", 0).to_int() > 12;
     return by_kind_of_media ? "android.permission.READ_MEDIA_IMAGES" : "android.permission.READ_EXTERNAL_STORAGE";
 }
 
