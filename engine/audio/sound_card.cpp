@@ -14,7 +14,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr int PIECE = 512; // frames per request from the card; two pieces are buffered, 21 ms
+constexpr int PIECE = 1024; // frames per request from the card, 21 ms. A sound server buffers at most one such piece.
 
 int64_t now_ns() { return Clock::now().time_since_epoch() / 1ns; }
 
