@@ -97,7 +97,6 @@ private:
     void _fill_tabs();
     void _on_chat_changed();
     void _sync_lines();
-    void _to_bottom();
     void _keyboard_lift();
     bool _say(const String &text, const String &preset); // false: refused, and the player is told
 

@@ -16,7 +16,6 @@ static constexpr int KEPT_LINES = 100, LINES_FOR_NEWCOMER = 50, KEPT_EVENTS = 20
 static constexpr int RAW_LENGTH = 400, TEXT_LENGTH = 200, ID_LENGTH = 40, AVATAR_LENGTH = 24; // characters
 static constexpr double BURST_LINES = 5, LINE_EVERY_S = 1.2;
 static constexpr double TEST_REPLY_S = 0.3;
-static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
 // clang-format off
 static constexpr struct { const char *key, *text; } PRESETS[] = {

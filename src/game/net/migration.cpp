@@ -14,7 +14,6 @@ static constexpr float SUCCESSOR_AFTER_S = 10; // when to try the successor, too
 static constexpr float LEAVE_AFTER_S = 0.6f;   // after a handover: the others must get the message first
 static constexpr float KEEP_PLACE_S = 60;      // how long the room waits for a member whose connection is lost
 static constexpr int FORMER_HOST_IDS = 100000;
-static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
 // ---- A member without a host
 

@@ -103,7 +103,7 @@ bool Net::live(int peer) const { return peer == my_id() ? roster.has(peer) : mem
 
 void Net::loading() {
     if (online() && world) {
-        pos_last = V3_INF; // he stands from now on, or his figure would run on for a moment
+        pos_last = V3_INF; // sends a speed of zero, or the figure would run on for a moment
         _send_own_pos(world->player);
     }
     _to_all("hold", D({{"s", LOADING_S}}));

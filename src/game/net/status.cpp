@@ -154,7 +154,8 @@ void Net::_got_status(int from, const Dictionary &status) {
     const int peer = is_host() ? from : record::count(status, "id", HOST, INT32_MIN, INT32_MAX);
     if (peer == self_id || !roster.has(peer)) return;
     Dictionary entry = member(peer), told = checked(status);
-    told.erase("vp"); // comes with his positions: until they do, he would stand there as he stood elsewhere
+    // The visited farm comes with the positions: before them, the figure would stand on it at its old place.
+    told.erase("vp");
     entry.merge(told, true);
     if (is_host()) entry["ip"] = transport.address_of(peer); // the address that the connection really has
     entry["rev"] = record::whole(entry, "rev") + 1;

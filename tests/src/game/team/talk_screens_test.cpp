@@ -213,6 +213,8 @@ TEST_F(Talking, a_long_talk_keeps_its_last_line_in_view_and_piles_nothing_up) {
     root->set_size(Vector2i(720, 1000));
     play(0.2);
     EXPECT_FALSE(shows_the_last());
+    hear(103, 104);
+    EXPECT_GT(list->get_v_scroll(), 1000) << "a new line is shown";
 }
 
 TEST_F(Talking, a_private_chat_tells_when_its_partner_is_cut_off_and_when_he_is_back) {
