@@ -277,7 +277,16 @@ TEST_F(RunTest, what_is_missing_ends_with_a_clear_line) {
     EXPECT_NE(errors_of([&] { EXPECT_EQ(run({"--headless"}), 1); }).find("no project"), std::string::npos);
 }
 
-TEST_F(RunTest, without_a_graphics_card_or_room_on_the_disk) {
+TEST_F(RunTest, without_a_display_a_graphics_driver_or_room_on_the_disk) {
+    if (!std::filesystem::exists("/dev/dri")) { // a graphics card may show the game without a desktop
+        EXPECT_EXIT(
+            {
+                setenv("DISPLAY", "", true);
+                setenv("WAYLAND_DISPLAY", "/nowhere", true);
+                std::exit(run({"--quit-after", "1"}));
+            },
+            testing::ExitedWithCode(1), "There is no display");
+    }
     EXPECT_EXIT(
         {
             setenv("__EGL_VENDOR_LIBRARY_DIRS", "/nowhere", true);
