@@ -45,7 +45,7 @@ void Main::_bind_methods() {
 // quits by itself, since perhaps nobody is there to close it.
 static void say_it_is_open(Main *main) {
     constexpr double TIME_TO_READ_S = 6;
-    UtilityFunctions::print("SOWBROOK is already open on ", Save::inst->path);
+    UtilityFunctions::push_warning("SOWBROOK is already open on ", Save::inst->path);
     CanvasLayer *layer = memnew(CanvasLayer);
     main->host->add_child(layer);
     CenterContainer *middle = memnew(CenterContainer);
