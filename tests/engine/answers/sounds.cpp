@@ -94,7 +94,7 @@ Questions ask_sounds(Node *here) {
     ASK(microphone->get_buffer(10).size());
 
     about("What is left of a tone, in dB");
-    const double rate = server->get_mix_rate(), heard_s = 0.3;
+    const int rate = int(server->get_mix_rate()), heard_frames = rate * 3 / 10;
     other->set_mix_rate(rate);
     Ref<AudioEffectLowPassFilter> filter;
     filter.instantiate();
@@ -120,8 +120,8 @@ Questions ask_sounds(Node *here) {
         microphone->clear_buffer();
         player->play();
         push_tone(player->get_stream_playback(), hz);
-        while (microphone->get_frames_available() < heard_s * rate) co_await frames(1);
-        note({what, level_of(microphone->get_buffer(microphone->get_frames_available()))});
+        while (microphone->get_frames_available() < heard_frames) co_await frames(1);
+        note({what, level_of(microphone->get_buffer(heard_frames))});
     }
     memdelete(player);
     server->set_bus_effect_enabled(1, 0, false);
@@ -154,8 +154,8 @@ Questions ask_sounds(Node *here) {
         microphone->clear_buffer();
         placed->play();
         push_tone(placed->get_stream_playback(), hz);
-        while (microphone->get_frames_available() < heard_s * rate) co_await frames(1);
-        note({what, level_of(microphone->get_buffer(microphone->get_frames_available()))});
+        while (microphone->get_frames_available() < heard_frames) co_await frames(1);
+        note({what, level_of(microphone->get_buffer(heard_frames))});
     }
     co_return;
 }
