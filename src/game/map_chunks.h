@@ -3,7 +3,6 @@
 #include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/surface_tool.hpp>
 
 #include <map>
 #include <vector>
@@ -61,14 +60,11 @@ private:
         MapParts parts;
         MeshInstance3D *shown = nullptr;
         bool stale = false;
-        Ref<SurfaceTool> merging; // a full cell takes several frames
-        size_t merged = 0;        // how many of `parts` are in the new mesh so far
     };
 
     Look look;
     std::map<Vector2i, Chunk> chunks;
 
     Chunk *_nearest_stale();
-    static bool _merge_more(Chunk &chunk); // true: all parts are in the new mesh
-    void _show_merged(Chunk &chunk);
+    void _merge(Chunk &chunk);
 };

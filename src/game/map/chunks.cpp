@@ -1,5 +1,6 @@
 #include "src/game/map_chunks.h"
 
+#include "src/game/models/kit/merging.h"
 #include "src/game/shared_map.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -9,7 +10,7 @@
 
 static constexpr float TOUCHING_M = .05f; // a part may reach this far into a clearing
 static constexpr float FAR_MARGIN_M = 6;
-static constexpr int64_t VERTICES_A_FRAME = 16'000; // merged at most; other parts wait for the next frame
+static constexpr int64_t VERTICES_A_FRAME = 16'000; // once so many are merged, other cells wait for the next frame
 
 // ---- Parts
 
@@ -66,7 +67,6 @@ void MapChunks::show_parts(const MapParts &parts) {
         if (chunk.parts == wanted) continue;
         chunk.parts = std::move(wanted);
         chunk.stale = true;
-        chunk.merging.unref();
     }
     set_process(true);
 }
@@ -96,20 +96,6 @@ MapChunks::Chunk *MapChunks::_nearest_stale() {
     return nearest;
 }
 
-void MapChunks::_show_merged(Chunk &chunk) {
-    const Ref<SurfaceTool> tool = std::exchange(chunk.merging, nullptr);
-    chunk.stale = false;
-    if (chunk.shown) std::exchange(chunk.shown, nullptr)->queue_free();
-    if (chunk.parts.empty()) return;
-    chunk.shown = memnew(MeshInstance3D);
-    chunk.shown->set_mesh(tool->commit());
-    chunk.shown->set_material_override(look.material);
-    chunk.shown->set_visibility_range_end(look.far_m * SharedMap::far_mult());
-    chunk.shown->set_visibility_range_end_margin(FAR_MARGIN_M);
-    if (!look.shadows) chunk.shown->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
-    add_child(chunk.shown);
-}
-
 // The vertices merged in this frame, counted for all layers together. Otherwise three friends' farms would each merge a
 // full share in the same frame.
 static int64_t &merged_this_frame() {
@@ -120,24 +106,26 @@ static int64_t &merged_this_frame() {
     return vertices;
 }
 
-bool MapChunks::_merge_more(Chunk &chunk) {
-    if (chunk.merging.is_null()) {
-        chunk.merging.instantiate();
-        chunk.merging->begin(Mesh::PRIMITIVE_TRIANGLES);
-        chunk.merged = 0;
-    }
-    int64_t &vertices = merged_this_frame();
-    while (chunk.merged < chunk.parts.size() && vertices < VERTICES_A_FRAME) {
-        const MapPart &part = chunk.parts[chunk.merged++];
-        chunk.merging->append_from(part.mesh, 0, part.place);
-        vertices += PackedVector3Array(part.mesh->surface_get_arrays(0)[Mesh::ARRAY_VERTEX]).size();
-    }
-    return chunk.merged == chunk.parts.size();
+void MapChunks::_merge(Chunk &chunk) {
+    chunk.stale = false;
+    if (chunk.shown) std::exchange(chunk.shown, nullptr)->queue_free();
+    if (chunk.parts.empty()) return;
+    std::vector<MergedPart> parts;
+    for (const MapPart &part : chunk.parts) parts.push_back({part.mesh, part.place});
+    const Array arrays = merge_parts(parts, false);
+    merged_this_frame() += PackedVector3Array(arrays[Mesh::ARRAY_VERTEX]).size();
+    chunk.shown = memnew(MeshInstance3D);
+    chunk.shown->set_mesh(new_mesh(arrays));
+    chunk.shown->set_material_override(look.material);
+    chunk.shown->set_visibility_range_end(look.far_m * SharedMap::far_mult());
+    chunk.shown->set_visibility_range_end_margin(FAR_MARGIN_M);
+    if (!look.shadows) chunk.shown->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+    add_child(chunk.shown);
 }
 
 void MapChunks::_process(double) {
     if (merged_this_frame() >= VERTICES_A_FRAME) return;
     Chunk *next = _nearest_stale();
     if (!next) return set_process(false);
-    if (_merge_more(*next)) _show_merged(*next);
+    _merge(*next);
 }

@@ -48,16 +48,15 @@ const Rect2 &MapScenery::INSIDE() {
     return inside;
 }
 
-// MapChunks merges the mesh with others, and in Godot it is only seen there if all of them have indices.
 static Ref<Mesh> finished(const Ref<SurfaceTool> &tool) {
     tool->generate_normals();
-    tool->index();
+    tool->index(); // in Godot, faces then share their corners
     return tool->commit();
 }
 
 // Stone needs sharp edges: with smooth shading a mountain looks like a tent.
 static Ref<Mesh> faceted(const Ref<Mesh> &round) {
-    const Array arrays = round->surface_get_arrays(0);
+    const Array arrays = Models::_arrays(round);
     const PackedVector3Array corners = arrays[Mesh::ARRAY_VERTEX];
     const PackedColorArray colors = arrays[Mesh::ARRAY_COLOR];
     const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];

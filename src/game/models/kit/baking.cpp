@@ -106,7 +106,9 @@ static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D 
     Mowstead::simplify(arrays, cells);
     if (!boxes.empty()) append_mesh(arrays, merge_shaded(boxes, ao));
     if (cells == GOODS_CELLS) drop_unseen(arrays, thinnest_m);
-    return new_mesh(arrays);
+    const Ref<ArrayMesh> mesh = new_mesh(arrays);
+    mesh->set_meta("arrays", arrays); // for Models::_arrays, since models are merged into others
+    return mesh;
 }
 
 Ref<ArrayMesh> Models::bake_list(Node3D *root, const Array &parts, float ao, int cells) {

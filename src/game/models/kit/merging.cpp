@@ -52,12 +52,12 @@ struct Source {
     int64_t corners() const { return indices.is_empty() ? vertices.size() : indices.size(); }
 };
 
-Source source_of(const MergedPart &part, bool with_colors) {
+Source source_of(const MergedPart &part) {
     Models::lowpoly(part.mesh);
     const Array arrays = Models::_arrays(part.mesh);
     if (arrays.is_empty()) return {};
-    return {arrays[Mesh::ARRAY_VERTEX], arrays[Mesh::ARRAY_NORMAL],
-            with_colors ? PackedColorArray(arrays[Mesh::ARRAY_COLOR]) : PackedColorArray(), arrays[Mesh::ARRAY_INDEX]};
+    return {arrays[Mesh::ARRAY_VERTEX], arrays[Mesh::ARRAY_NORMAL], arrays[Mesh::ARRAY_COLOR],
+            arrays[Mesh::ARRAY_INDEX]};
 }
 
 // Each write_...() function writes one part's data into the merged arrays.
@@ -93,7 +93,7 @@ Array merge_parts(const std::vector<MergedPart> &parts, bool tagged) {
     sources.reserve(parts.size());
     int64_t vertex_count = 0, index_count = 0;
     for (const MergedPart &part : parts) {
-        const Source &source = sources.emplace_back(source_of(part, tagged));
+        const Source &source = sources.emplace_back(source_of(part));
         vertex_count += source.vertices.size();
         index_count += source.corners();
     }

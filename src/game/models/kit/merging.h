@@ -26,8 +26,8 @@ Ref<ArrayMesh> bake_plant(Node3D *root);      // simplified, because the farm's 
 // Faces of different colours that overlap in one plane would flicker, so this lifts the smaller one out of it.
 void lift_flush_faces(std::vector<MergedPart> &parts);
 
-// Mesh arrays of positions, normals, colours and indices. A tagged mesh also carries each vertex's pivot and joint, and
-// keeps the colours that a part already has in its vertices.
+// Mesh arrays of positions, normals, colours and indices. A part keeps the colours that it already has in its vertices.
+// A tagged mesh also carries each vertex's pivot and joint.
 Array merge_parts(const std::vector<MergedPart> &parts, bool tagged);
 
 // A node "Mesh" that shows a tagged mesh as one instance, whose custom data are the angles of joints 1 to 4.

@@ -74,7 +74,11 @@ static Array new_arrays(PrimitiveMesh *mesh) {
 
 Array Models::_arrays(const Ref<Mesh> &mesh) {
     PrimitiveMesh *primitive = Object::cast_to<PrimitiveMesh>(mesh.ptr());
-    if (!primitive) return mesh.is_valid() && mesh->get_surface_count() ? mesh->surface_get_arrays(0) : Array();
+    if (!primitive) {
+        if (mesh.is_null() || !mesh->get_surface_count()) return Array();
+        if (!mesh->has_meta("arrays")) mesh->set_meta("arrays", mesh->surface_get_arrays(0)); // read back only once
+        return mesh->get_meta("arrays");
+    }
     if (!store->prims_loaded) {
         store->prims_loaded = true; // tried only once, whether the file exists or not
         store->prims = read_prims();

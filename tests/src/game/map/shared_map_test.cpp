@@ -107,26 +107,38 @@ TEST_F(Map, a_miniature_shows_what_makes_sense_in_a_summary) {
     EXPECT_EQ(world->services->light_spots.size(), 8u);
 }
 
-TEST_F(Map, a_cell_that_changes_while_it_is_merged_ends_with_its_new_parts_only) {
+TEST_F(Map, a_cell_that_changes_while_it_waits_ends_with_its_new_parts_only) {
     build();
     PackedVector3Array corners;
-    corners.resize(30'000); // more than is merged in a frame
+    corners.resize(30'000); // more than are merged in a frame, so the second layer waits
     Array arrays;
     arrays.resize(Mesh::ARRAY_MAX);
     arrays[Mesh::ARRAY_VERTEX] = corners;
+    PackedColorArray red;
+    red.resize(corners.size());
+    red.fill(Color(1, 0, 0));
+    arrays[Mesh::ARRAY_COLOR] = red;
     Ref<ArrayMesh> heavy;
     heavy.instantiate();
     heavy->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, arrays);
-    MapChunks *layer = MapChunks::add_to(world, {.far_m = 100});
+    MapChunks *first = MapChunks::add_to(world, {.far_m = 100}), *layer = MapChunks::add_to(world, {.far_m = 100});
 
-    layer->show_parts(MapParts(5, {heavy, map_place(Vector3(1, 0, 1))}));
-    play(2 * FRAME_S);
-    ASSERT_EQ(layer->get_child_count(), 0);
+    for (MapChunks *one : {first, layer}) one->show_parts(MapParts(5, {heavy, map_place(Vector3(1, 0, 1))}));
+    step();
+    ASSERT_EQ(first->waiting(), 0);
+    ASSERT_EQ(layer->waiting(), 1);
     layer->show_parts(MapParts(3, {heavy, map_place(Vector3(2, 0, 2))}));
     ASSERT_TRUE(play_until([&] { return layer->waiting() == 0; }));
     const Ref<ArrayMesh> shown = Object::cast_to<MeshInstance3D>(layer->get_child(0))->get_mesh();
     EXPECT_EQ(shown->surface_get_array_len(0), 3 * corners.size());
     EXPECT_EQ(shown->get_aabb().position, Vector3(2, 0, 2));
+    EXPECT_EQ(PackedColorArray(shown->surface_get_arrays(0)[Mesh::ARRAY_COLOR])[0], Color(1, 0, 0));
+    EXPECT_TRUE(heavy->has_meta("arrays")) << "Godot waits for the graphics card each time";
+
+    layer->show_parts({});
+    step();
+    step();
+    EXPECT_EQ(layer->get_child_count(), 0);
 }
 
 TEST_F(Map, a_friends_farm_hands_walk_forward_while_somebody_looks) {
