@@ -229,7 +229,9 @@ TEST_F(BakingTest, shapes_are_made_once_and_kept_in_a_file) {
     Models::_arrays(ball(12));
     parts::add(model, CAPSULE, Vector2(1, 3), "ffffff", Vector3());
     parts::add(model, CAPSULE, Vector2(1, 4), "ffffff", Vector3());
-    Models::_arrays(Models::bake_mesh(model)); // baked ones aren't kept here
+    const Ref<ArrayMesh> baked = Models::bake_mesh(model);
+    EXPECT_TRUE(baked->has_meta("arrays")) << "else the shared map waits for the graphics card";
+    Models::_arrays(baked); // adds nothing here
     EXPECT_EQ(Models::store->prims.size(), 4);
 
     testing::internal::CaptureStdout();
