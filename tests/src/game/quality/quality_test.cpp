@@ -7,6 +7,7 @@
 #include "src/game/hud.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
+#include "src/game/rehearsal.h"
 #include "src/game/shadow_cull.h"
 #include "tests/src/game/farm_fixture.h"
 
@@ -171,6 +172,18 @@ TEST_F(Quality, a_window_without_a_graphics_card_has_the_lowest_level_and_the_fi
     EXPECT_TRUE(world->sun->has_shadow()) << "chosen by hand";
     engine::set_display(nullptr);
     engine::destroy_context();
+}
+
+// Godot forgets a shader with its last material, and stands still until it is compiled.
+TEST_F(Quality, a_farm_keeps_the_materials_that_it_rehearsed) {
+    build();
+    Node3D *specks = rehearse(world);
+    std::set<uint64_t> rehearsed;
+    for (const Variant &speck : specks->find_children("*", "MeshInstance3D", true, false))
+        rehearsed.insert(Object::cast_to<MeshInstance3D>(speck)->get_material_override()->get_instance_id());
+    memdelete(specks);
+    EXPECT_GT(rehearsed.size(), 5u);
+    for (const uint64_t id : rehearsed) EXPECT_TRUE(ObjectDB::get_instance(id));
 }
 
 // A shader that the driver makes during play freezes the picture. This test comes last: no shader is left after it.
