@@ -13,6 +13,7 @@
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 
 class Quality : public FarmTest {
 protected:
@@ -125,12 +126,16 @@ TEST_F(Quality, effects_sleep_out_of_view_and_a_hidden_one_stays_hidden) {
 
 TEST_F(Quality, a_slow_device_steps_down_to_the_lowest_level) {
     constexpr double SLOW_FRAME_S = .1;
+    const char *SMOOTHING = "rendering/anti_aliasing/quality/msaa_3d";
+    ProjectSettings *project = ProjectSettings::get_singleton();
+    project->set_setting(SMOOTHING, Viewport::MSAA_4X);
     build(farm_with(), {"--autoq"});
     play(16, SLOW_FRAME_S);
     EXPECT_EQ(save->quality, 0) << "warming up";
     play(2, SLOW_FRAME_S);
     EXPECT_EQ(save->quality, 1);
     EXPECT_EQ(root->get_msaa_3d(), Viewport::MSAA_DISABLED);
+    EXPECT_EQ(project->get_setting(SMOOTHING), Variant(0)) << "Godot compiles shaders ahead for this setting only";
     play(40, SLOW_FRAME_S);
     EXPECT_EQ(save->quality, 3);
     EXPECT_FALSE(world->sun->has_shadow());
