@@ -180,13 +180,13 @@ TEST_F(Quality, a_window_without_a_graphics_card_has_the_lowest_level_and_the_fi
 }
 
 // Godot forgets a shader with its last material, and stands still until it is compiled.
-TEST_F(Quality, a_farm_keeps_the_materials_that_it_rehearsed) {
+TEST_F(Quality, rehearsed_materials_outlive_their_farm) {
     build();
     Node3D *specks = rehearse(world);
     std::set<uint64_t> rehearsed;
     for (const Variant &speck : specks->find_children("*", "MeshInstance3D", true, false))
         rehearsed.insert(Object::cast_to<MeshInstance3D>(speck)->get_material_override()->get_instance_id());
-    memdelete(specks);
+    build(); // another farm
     EXPECT_GT(rehearsed.size(), 5u);
     for (const uint64_t id : rehearsed) EXPECT_TRUE(ObjectDB::get_instance(id));
 }
