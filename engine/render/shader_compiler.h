@@ -50,7 +50,7 @@ struct TranslatedShader {
 
     // GLSL. `head` goes first in both stages: constants, and the uniform block "Material" (binding 1).
     std::string head;
-    std::string vertex, fragment; // each with its varyings and functions, vertex() and fragment() among them
+    std::string vertex, fragment; // each with its functions, vertex() and fragment() among them
     bool has_vertex = false, has_fragment = false, has_light = false;
     bool writes_alpha = false;        // fragment() mentions ALPHA
     bool moves_vertices = false;      // vertex() mentions VERTEX or a matrix that transforms it

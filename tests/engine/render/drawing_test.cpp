@@ -416,10 +416,10 @@ TEST(Instances, are_drawn_many_times_in_one_call) {
         auto *field = stage.add(memnew(Field));
         Ref<Shader> shader;
         shader.instantiate();
-        shader->set_code(
-            "shader_type spatial; render_mode unshaded; varying vec3 shown;"
-            "void vertex() { shown = INSTANCE_CUSTOM.xyz * 0.25 + 0.25 + COLOR.rgb * 0.0 + 0.1 * MODEL_MATRIX[3].x; }"
-            "void fragment() { ALBEDO = shown; }");
+        shader->set_code("shader_type spatial; render_mode unshaded;"
+                         "void vertex() { COLOR.rgb = INSTANCE_CUSTOM.xyz * 0.25 + 0.25 + COLOR.rgb * 0.0 + 0.1 * "
+                         "MODEL_MATRIX[3].x; }"
+                         "void fragment() { ALBEDO = COLOR.rgb; }");
         Ref<ShaderMaterial> material;
         material.instantiate();
         material->set_shader(shader);

@@ -127,9 +127,9 @@ TEST(MultiMeshes, grow_empty_and_keep_their_data_through_another_mesh) {
     Ref<Shader> shader;
     shader.instantiate();
     shader->set_code(
-        "shader_type spatial; render_mode unshaded; varying vec3 shown;"
-        "void vertex() { shown = vec3(INSTANCE_CUSTOM.xy * 0.25 + 0.25, MODEL_MATRIX[3].x + 0.5) * COLOR.rgb; }"
-        "void fragment() { ALBEDO = shown; }");
+        "shader_type spatial; render_mode unshaded;"
+        "void vertex() { COLOR.rgb = vec3(INSTANCE_CUSTOM.xy * 0.25 + 0.25, MODEL_MATRIX[3].x + 0.5) * COLOR.rgb; }"
+        "void fragment() { ALBEDO = COLOR.rgb; }");
     Ref<ShaderMaterial> material;
     material.instantiate();
     material->set_shader(shader);
