@@ -238,6 +238,11 @@ TEST_F(Guide, keeps_the_banks_next_installment_out_of_what_can_be_spent) {
     EXPECT_TRUE(world->next_step().is_empty()) << "nothing to save for during a loan";
     world->money++;
     EXPECT_EQ(best(), "barn_c");
+
+    world->money = world->bank->loan.installment;
+    const Dictionary medicine = D({{"med", Variant()}, {"text", "BUY THE MEDICINE NOW"}, {"price", 20}});
+    world->advisor->alerts = {D({{"fixes", Array::make(medicine)}})};
+    EXPECT_TRUE(world->next_step().has("med")) << "sick animals can't wait";
 }
 
 TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_land_and_home) {
@@ -301,12 +306,11 @@ TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
     EXPECT_TRUE(world->next_step().is_empty()) << "he is there";
 
     const Dictionary hire = D({{"hire", "feed"}, {"text", "HIRE A HELPER - EGG FARM"}, {"price", 300}});
-    const Dictionary med = D({{"med", true}, {"text", "BUY THE MEDICINE NOW"}}); // nobody is ill any more
-    world->advisor->alerts = {D({{"fix", "NOWHERE"}}), D({{"fixes", Array::make(med)}}),
-                              D({{"fixes", Array::make(hire)}})};
+    world->advisor->alerts = {D({{"fix", "NOWHERE"}}), D({{"fixes", Array::make(hire)}})};
     EXPECT_FALSE(world->next_step().has("hire")) << "he can't pay for that yet";
     world->money = 300;
     advice = world->next_step();
     EXPECT_EQ(int(advice["price"]), 300);
     EXPECT_TRUE(String(advice["text"]).begins_with("HIRE A HELPER   "));
+    EXPECT_EQ(text_of(world->next_step()["text"]), text_of(advice["text"])) << "the alert keeps its own text";
 }
