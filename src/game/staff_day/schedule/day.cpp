@@ -14,7 +14,7 @@ FarmSchedule *FarmSchedule::inst = nullptr;
 
 static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30;
 static constexpr float NEW_DAY_DROP = 100; // if the day clock falls by more, a new day has begun
-static constexpr float MORNING_H = 6, EVENING_H = 19, EVENING = 330;
+static constexpr float MORNING_H = 6, SUNSET_H = 19;
 static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // higher values in a saved record are ignored
 // For each PLACES_FOR_ONE_MORE beds or seats, one person too many is tolerated before another building is offered.
 static constexpr int PLACES_FOR_ONE_MORE = 10;
@@ -49,10 +49,10 @@ void FarmSchedule::_process(double delta) {
 float FarmSchedule::_clock() const { return world->sky->t; }
 
 float FarmSchedule::time_for_hour(float hour) {
-    constexpr float day_h = EVENING_H - MORNING_H, night_h = 24 - day_h;
+    constexpr float day_h = SUNSET_H - MORNING_H, night_h = 24 - day_h;
     const float since_morning_h = hour < MORNING_H ? hour + 24 - MORNING_H : hour - MORNING_H;
-    if (since_morning_h < day_h) return since_morning_h / day_h * EVENING;
-    return EVENING + (since_morning_h - day_h) / night_h * (FarmSky::DAY_S - EVENING);
+    if (since_morning_h < day_h) return since_morning_h / day_h * FarmSky::SUNSET_S;
+    return FarmSky::SUNSET_S + (since_morning_h - day_h) / night_h * (FarmSky::DAY_S - FarmSky::SUNSET_S);
 }
 
 String FarmSchedule::phase() const {
