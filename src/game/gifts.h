@@ -15,9 +15,9 @@ class FarmGifts : public Node {
     GDCLASS(FarmGifts, Node)
 
 public:
-    static constexpr double BOX_EVERY_S = 1200; // seconds of play from one timed box to the next
-    static constexpr double LEAST_GAP_S = 600;  // the least time between two boxes, unless the second is forced
-    static constexpr int MOOD_FLOOR = 94;       // per cent; a record of the customers' mood above this gives a box
+    static constexpr int BOX_EVERY_S = 1200; // seconds of play from one timed box to the next
+    static constexpr int LEAST_GAP_S = 600;  // the least time between two boxes, unless the second is forced
+    static constexpr int MOOD_FLOOR = 94;    // per cent; a record of the customers' mood above this gives a box
 
     World *world = nullptr;
     Array waiting;                 // oldest first

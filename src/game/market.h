@@ -43,10 +43,13 @@ public:
     String opens_with(const String &kind) const; // what the farm needs to make it: the area, or a building there
     int stock(const String &kind) const;         // carried, in the trade box, and lying at the sources
     Array sellable() const;
-    int sell_price(const String &kind) const; // for one good
+    static constexpr int QUICK_SALE_PERCENT = 75; // of the farm's best stall price
+    int sell_price(const String &kind) const;     // for one good
 
     // --- services.cpp: tools, buildings and helpers
     static const Dictionary &TOOLS(); // tool -> [title, first price, growth of the price, levels]
+    // What each level adds: goods to the player's load, per cent to the speed so far.
+    static constexpr int STACK_ADDS = 6, SHOES_ADD_PERCENT = 8;
     static String tool_title(const String &kind);
     static String helper_job(const Dictionary &node);
 

@@ -48,7 +48,7 @@ constexpr double LEAST_TO_EARN = 500;
 
 } // namespace
 
-// "cash" is in minutes of income.
+// "cash" is in minutes of income. The last day's box is a royal chest.
 const Array &FarmDaily::CALENDAR() {
     static const Array days = Array::make(D({{"cash", 10.0}}),              //
                                           D({{"boost", 1}}),                //

@@ -110,7 +110,7 @@ void FarmSky::_day_tick(double dt) {
     if (night == is_night()) return;
     night = is_night();
     if (night) {
-        world->news("NIGHT MARKET! FEWER CUSTOMERS AND TRUCKS, +50% PRICES");
+        world->news(vformat("NIGHT MARKET! FEWER CUSTOMERS AND TRUCKS, +%d%% PRICES", NIGHT_ADDS_PERCENT));
         Sfx::inst->play("dusk");
     } else {
         world->news("GOOD MORNING!");
@@ -175,7 +175,7 @@ String FarmSky::status() const {
     if (world && world->visiting) return name; // the rest only matters to the farm's owner
     PackedStringArray notes;
     if (is_night())
-        notes.push_back(Lang::t("NIGHT: +50% PRICES"));
+        notes.push_back(Lang::t(vformat("NIGHT: +%d%% PRICES", NIGHT_ADDS_PERCENT)));
     else if (t >= DAWN_S || t < SUNRISE_ENDS_S)
         notes.push_back(Lang::t("SUNRISE"));
     else if (t >= SUNSET_S)

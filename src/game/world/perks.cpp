@@ -17,7 +17,7 @@
 #include "src/game/truck_depot.h"
 #include "src/game/wardrobe.h"
 
-static constexpr float NIGHT_PRICES = 1.5f, NIGHT_SHOPPER_GAP = 2, RAIN_GROWTH = 2;
+static constexpr float NIGHT_PRICES = 1 + FarmSky::NIGHT_ADDS_PERCENT / 100.f, NIGHT_SHOPPER_GAP = 2, RAIN_GROWTH = 2;
 static constexpr float INCOME_WINDOW_S = 60;
 // How much the income of the latest window weighs in the averages `earn_rate` and `earn_slow`.
 static constexpr float RATE_FOLLOWS = .2f, SLOW_RATE_FOLLOWS = .05f;

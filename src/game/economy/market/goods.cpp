@@ -13,7 +13,6 @@
 static constexpr double PACK_WORTH = 250;
 static constexpr int SMALLEST_PACK = 4, LARGEST_PACK = 20;
 static constexpr double PACK_MARKUP = 1.5;
-static constexpr double QUICK_SALE_SHARE = 0.75; // what the market pays, as a share of the farm's best stall price
 
 const Array &TraderMarket::KINDS() { return FarmData::TRADED(); }
 
@@ -127,5 +126,5 @@ int TraderMarket::sell_price(const String &kind) const {
         SellCounter *counter = Object::cast_to<SellCounter>(entry);
         if (counter->products.has(kind)) best = MAX(best, counter->unit_price());
     }
-    return MAX(1, int(std::round(best * QUICK_SALE_SHARE)));
+    return MAX(1, int(std::round(QUICK_SALE_PERCENT / 100. * best)));
 }

@@ -16,8 +16,8 @@ enum ToolColumn { TOOL_TITLE, TOOL_PRICE, TOOL_GROWTH, TOOL_LEVELS };
 
 const Dictionary &TraderMarket::TOOLS() {
     static const Dictionary tools = D({
-        {"stack", Array::make("BIGGER STACK +6", 1500, 1.6, 12)},
-        {"shoes", Array::make("FASTER SHOES +8%", 1200, 1.8, 6)},
+        {"stack", Array::make(vformat("BIGGER STACK +%d", STACK_ADDS), 1500, 1.6, 12)},
+        {"shoes", Array::make(vformat("FASTER SHOES +%d%%", SHOES_ADD_PERCENT), 1200, 1.8, 6)},
     });
     return tools;
 }

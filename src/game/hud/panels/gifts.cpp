@@ -22,11 +22,6 @@ static constexpr float RATTLE_ANGLE = 0.12f;
 static constexpr double RATTLE_S = 0.07, SETTLE_S = 0.05, BURST_S = 0.12;
 static constexpr double PRIZE_APART_S = 0.12, PRIZE_FADE_S = 0.2;
 
-static constexpr const char *RULES[] = {
-    "KEEP PLAYING: A BOX EVERY 20 MINUTES", "+1 BOX FOR EVERY 10% OF YOUR FARM", "+1 BOX FOR EVERY 1% HAPPY FROM 95%",
-    "EVERY BOX IS BIGGER THAN THE LAST!",   "ONLY 1 BOX PER 10 MINUTES",
-};
-
 static String clock_text(int seconds) { return vformat("%d:%02d", seconds / 60, seconds % 60); }
 
 static Label *card_title(const String &text) { return UI::label(text, 50, HEADING_INK()); }
@@ -48,7 +43,7 @@ void Hud::_build_gift_chip() {
     face->set_offset(SIDE_LEFT, 6);
     face->set_offset(SIDE_RIGHT, -10);
     gift_icon = put(face, picture_box(_gift_tex(Dictionary()), Vector2(70, 70)));
-    gift_label = put(face, wide(UI::label(clock_text(int(FarmGifts::BOX_EVERY_S)), 30, Color("ffd54f"), 8)));
+    gift_label = put(face, wide(UI::label(clock_text(FarmGifts::BOX_EVERY_S), 30, Color("ffd54f"), 8)));
     gift_chip->add_child(face);
     _add_control(gift_chip);
 }
@@ -115,7 +110,11 @@ static void fill_rules(Hud *hud, VBoxContainer *card) {
     const auto tell = [=] { next->set_text("NEXT BOX IN " + clock_text(hud->world->gifts->seconds_to_next())); };
     tell();
     next->create_tween()->set_loops()->tween_callback(fn(next, tell))->set_delay(CLOCK_EVERY_S);
-    for (const char *rule : RULES) put_line(rule);
+    put_line(vformat("KEEP PLAYING: A BOX EVERY %d MINUTES", FarmGifts::BOX_EVERY_S / 60));
+    put_line("+1 BOX FOR EVERY 10% OF YOUR FARM");
+    put_line(vformat("+1 BOX FOR EVERY 1%% HAPPY FROM %d%%", FarmGifts::MOOD_FLOOR + 1));
+    put_line("EVERY BOX IS BIGGER THAN THE LAST!");
+    put_line(vformat("ONLY 1 BOX PER %d MINUTES", FarmGifts::LEAST_GAP_S / 60));
     put(card, close_button(callable_mp(hud, &Hud::_clear_overlay)));
 }
 

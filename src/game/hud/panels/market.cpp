@@ -85,7 +85,7 @@ static void add_golden_eggs(Hud *hud, TraderMarket *market) {
 // that it shows.
 static void fill_sales(Hud *hud, TraderMarket *market) {
     add_golden_eggs(hud, market);
-    add_note(hud, "QUICK CASH AT 75% PRICE\nCUSTOMERS GET LESS HAPPY");
+    add_note(hud, vformat("QUICK CASH AT %d%% PRICE\nCUSTOMERS GET LESS HAPPY", TraderMarket::QUICK_SALE_PERCENT));
     const Array kinds = market->sellable();
     if (kinds.is_empty()) add_note(hud, "NOTHING TO SELL YET");
     for (const String kind : kinds) {

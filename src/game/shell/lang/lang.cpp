@@ -79,8 +79,9 @@ String counted(const String &number, const String &forms) {
 
 // Texts with a number are written for many of a thing: "TEAM STREAK: 1 DAYS" becomes "TEAM STREAK: 1 DAY".
 String for_one(const String &text) {
-    static constexpr const char *NOUNS[] = {"DAYS",         "PLAYERS",   "STARS",       "ANIMALS",          "BUILDINGS",
-                                            "TRUCK ORDERS", "GOLD EGGS", "MORE GUARDS", "MORE HELPERS OPEN"};
+    static constexpr const char *NOUNS[] = {
+        "DAYS",        "PLAYERS",           "STARS",   "ANIMALS", "BUILDINGS", "TRUCK ORDERS", "GOLD EGGS",
+        "MORE GUARDS", "MORE HELPERS OPEN", "MINUTES", "HOURS"};
     if (!text.contains("1 ")) return text;
     String result = " " + text; // with the space, "11 DAYS" isn't taken for one
     for (const String many : NOUNS) result = result.replace(" 1 " + many, " 1 " + Lang::noun(1, many));

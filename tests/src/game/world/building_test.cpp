@@ -111,7 +111,11 @@ TEST_F(Building, what_the_market_sells_stands_at_once_and_is_the_same_after_a_re
     build(farm_with({{"flour_mill", 5}, {"mill_feeder", 1}, {"stall_flour", 1}}));
     for (const char *type : {"coop", "mill", "wheat"}) ASSERT_TRUE(world->build_extra(type));
     world->hire_helper("mill_feeder");
+    const int load = world->player->stack->capacity;
+    const float speed = world->player->speed;
     for (const char *tool : {"stack", "stack", "shoes"}) world->buy_tool(tool);
+    EXPECT_EQ(world->player->stack->capacity, load + 12);
+    EXPECT_FLOAT_EQ(world->player->speed, speed * 1.08f);
     buy("x_coop_1");
 
     const auto farm = inventory();
