@@ -6,7 +6,6 @@
 
 float FieldCore::weather_mult = 1;
 
-constexpr float CELL = 0.42f;                                                       // metres from plant to plant
 constexpr double STRAY_M = 0.07, MOST_TILT = 0.15, SMALLEST = 0.88, LARGEST = 1.12; // random shift, tilt and size
 constexpr double REGROW_LEAST_S = 9, REGROW_MOST_S = 15;
 constexpr float GROW_IN_PER_S = 3, GROW_IN_OVERSHOOT = 0.25f;
