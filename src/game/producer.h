@@ -45,10 +45,11 @@ public:
     // --- work.cpp: timing, feed and level. ProducerCore calls the hooks by name.
     int level = 1;
 
-    int animal_count() const; // for production and upkeep; at most five levels' worth are shown
-    int visible_animals() const;
-    float interval() const;   // seconds per product
-    String feed_kind() const; // empty: it eats nothing
+    static int animals_at(const String &kind, int level); // for production and upkeep
+    int animal_count() const { return animals_at(kind, level); }
+    int visible_animals() const; // at most five levels' worth
+    float interval() const;      // seconds per product
+    String feed_kind() const;    // empty: it eats nothing
     void set_level(int l);
     void lose_level();
     void deliver_catch(const Vector3 &from); // the whole pending catch flies to the tray

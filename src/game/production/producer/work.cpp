@@ -46,7 +46,7 @@ void Producer::_bind_methods() {
 // ---- level
 
 // A yard without animals, such as an orchard, counts as having one per level.
-int Producer::animal_count() const { return std::max(1, info_n(kind)) * level + 1; }
+int Producer::animals_at(const String &kind, int level) { return std::max(1, info_n(kind)) * level + 1; }
 
 int Producer::visible_animals() const {
     const int a_level = info_n(kind);
